@@ -1,11 +1,9 @@
 import { DOCUMENT, Injectable, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
-import { StatusBar, Style } from '@capacitor/status-bar';
 import { MenuController } from '@ionic/angular/menu-controller';
 import type { ToolbarScroll } from '#domain/header-bars';
 import { findPage, flatPages } from '#domain/menu';
 import { pageColors } from '#domain/page-colors';
-import { quickTheme } from '#domain/quick-themes';
 import {
   SafeArea,
   ThemeImages,
@@ -135,7 +133,7 @@ export class ThemeService {
     const favicon = this.page.querySelector<HTMLLinkElement>('#appFavicon');
     const builtIn = favicon?.getAttribute('href');
     effect(() => favicon?.setAttribute('href', this.storedImages().inappicon || builtIn || ''));
-    if (isNative()) effect(() => this.colorStatusbar());
+    if (isNative()) effect(() => void this.colorStatusbar());
   }
 
   /** Follows the theme for good. The first screen waits until it is known, but not for ever. */
@@ -221,7 +219,8 @@ export class ThemeService {
   }
 
   /** Lays a whole theme made from one colour over the saved one, to be looked at and then saved or discarded. */
-  applyQuickTheme(kind: string | null, color: string): void {
+  async applyQuickTheme(kind: string | null, color: string): Promise<void> {
+    const { quickTheme } = await import('#domain/quick-themes');
     const theme = quickTheme(kind, color, this.defaults());
     if (theme) this.redefinedVariables.set(theme);
   }
@@ -248,10 +247,11 @@ export class ThemeService {
     this.latestContentScroll.set(event);
   }
 
-  private colorStatusbar(): void {
+  private async colorStatusbar(): Promise<void> {
     this.router.lastSuccessfulNavigation();
     const look = untracked(() => statusbarLook(pageType(this.router), this.savedDefaults(), this.toolbars()[0]));
     if (!look) return;
+    const { StatusBar, Style } = await import('@capacitor/status-bar');
     void StatusBar.setBackgroundColor({ color: look.background });
     void StatusBar.setStyle({ style: look.text === 'light' ? Style.Dark : Style.Light });
   }

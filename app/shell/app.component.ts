@@ -1,7 +1,6 @@
 import { Location } from '@angular/common';
 import { Component, type ComponentRef, DOCUMENT, Injector, effect, inject, signal, untracked } from '@angular/core';
 import { Router, NavigationEnd, NavigationCancel, NavigationError, Event } from '@angular/router';
-import { SplashScreen } from '@capacitor/splash-screen';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
@@ -19,6 +18,7 @@ import { ThemeService } from '../core/theme.service';
 import type { Account } from '../platform/accounts/accounts';
 import { ACCOUNTS } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
+import { hideSplash } from '../platform/phone/splash';
 import { offerUpdates } from './app-update';
 import { ConnectionComponent, isUnfetched } from './connection.component';
 import { rememberHome } from './first-page';
@@ -157,7 +157,7 @@ export class AppComponent {
     await this.settled();
     this.startSign?.remove();
     setTimeout(() => this.menusShown.set(true), 200);
-    setTimeout(() => void SplashScreen.hide(), 1000);
+    setTimeout(() => void hideSplash(), 1000);
   }
 
   /** Redirects have to end before the address says anything. */

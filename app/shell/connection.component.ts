@@ -1,11 +1,11 @@
 import { Component, inject, signal } from '@angular/core';
 import { Event, NavigationError, Router } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
-import { SplashScreen } from '@capacitor/splash-screen';
 import { firstValueFrom } from 'rxjs';
 import { isDoor } from '../core/address';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { connection } from '../platform/hosts';
+import { hideSplash } from '../platform/phone/splash';
 
 /** Says when there is no connection, and opens again what could not be fetched without one. */
 @Component({
@@ -42,7 +42,7 @@ export class ConnectionComponent {
     connection.followConnected((connected) => {
       this.connected.set(connected);
       // Whoever waits behind it should see why
-      if (!connected) void SplashScreen.hide();
+      if (!connected) void hideSplash();
       else this.openMissing();
     });
     this.router.events.subscribe((event) => {

@@ -78,7 +78,7 @@ export class ColorsStepComponent implements StepBody {
 
   protected changeColor(color: string) {
     this.modcolor.set(color);
-    this.theme.applyQuickTheme(setupKind, color);
+    void this.theme.applyQuickTheme(setupKind, color);
   }
 
   async take(): Promise<boolean> {

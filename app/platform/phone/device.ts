@@ -1,8 +1,7 @@
-import { Capacitor } from '@capacitor/core';
-import { getPlatforms } from '@ionic/core/components';
+import { getPlatforms, isPlatform } from '@ionic/core/components';
 
 /** Whether this is the app from a store rather than a page in a browser. */
-export const isNative = () => Capacitor.isNativePlatform();
+export const isNative = () => isPlatform('capacitor');
 
 /** Every name that describes this device, such as "ios", "mobile" and "desktop". */
 export function devicePlatforms(): string[] {
