@@ -1,6 +1,6 @@
 import { computed, effect, inject, untracked } from '@angular/core';
 import { Router } from '@angular/router';
-import type { PageMeta } from '#domain/header-bars';
+import type { PageMeta } from '#domain/visited-pages';
 import { AnalyticsService } from '../../core/analytics.service';
 import { onScreen } from '../../core/live';
 

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { crumbName, returnCrumbs, returnResponsiveMaxCrumbNumber } from '#domain/header-bars';
+import { crumbName, returnCrumbs, returnResponsiveMaxCrumbNumber } from '#domain/visited-pages';
 import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../../core/analytics.service';
 import { Overlays } from '../../../platform/overlays/overlays.service';

@@ -3,7 +3,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { type PageMeta, crumbName } from '#domain/header-bars';
+import { type PageMeta, crumbName } from '#domain/visited-pages';
 import { Overlays } from '../../../platform/overlays/overlays.service';
 import { MenuNavigation } from '../menu-navigation';
 
