@@ -1,8 +1,5 @@
 import type { WritableSignal } from '@angular/core';
 import type { Data } from '#domain/documents';
-import { phoneIn } from '#domain/forms/fields';
-import { setCopies } from '../core/update-copies.ts';
-import { withUploads } from '../forms/answer-uploads.ts';
 import type { Database } from '../platform/documents/database';
 import type { Files } from '../platform/files/files';
 
@@ -53,28 +50,14 @@ export class GuestWork {
   /** Writes what this person has taken over. What fails goes on waiting for them. */
   async finishForms(uid: string): Promise<void> {
     const held = this.holds.unauthFormSubmissions;
-    const writes = held()
-      .filter((form) => form['uid'] === uid)
-      .map(async (form) => {
-        await this.addForm(form);
-        held.update((forms) => forms.filter((other) => other !== form));
-      });
+    const own = held().filter((form) => form['uid'] === uid);
+    if (!own.length) return;
+    const { storeForm } = await import('./guests-form.ts');
+    const writes = own.map(async (form) => {
+      await storeForm(this.database, this.files, form);
+      held.update((forms) => forms.filter((other) => other !== form));
+    });
     const failed = (await Promise.allSettled(writes)).find(({ status }) => status === 'rejected');
     if (failed) throw (failed as PromiseRejectedResult).reason;
-  }
-
-  /** Staff review a submission in a list of theirs; the member finds it under the same id. A second attempt writes the same again. */
-  private async addForm(submission: Data): Promise<void> {
-    const { id, uid, form, submissionTime: time } = submission;
-    const batch = this.database.batch();
-    const items = await withUploads(this.files, form.items, { id, uid, name: form.name, time }, batch);
-    setCopies(batch, 'formSubmissions', { ...submission, id, form: { ...form, items } });
-    await batch.commit();
-    const phone = phoneIn(form.items);
-    if (phone)
-      await this.database
-        .doc(`users/${uid}`)
-        .update({ phone })
-        .catch((error: unknown) => console.error(error));
   }
 }

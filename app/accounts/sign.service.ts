@@ -1,17 +1,14 @@
-import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
-import { toObservable } from '@angular/core/rxjs-interop';
+import { Injectable, Injector, computed, effect, inject, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import type { AlertOptions } from '@ionic/angular';
 import { MenuController } from '@ionic/angular/menu-controller';
-import { TimeoutError, filter, firstValueFrom, map, timeout } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
 import { signinBackground } from '#domain/theme';
 import { type UserRecord, toldName } from '#domain/user-records';
 import { SignupCheck, canLogIn, failsCheck, isEmail, signupErrorLine, signupMessages, typedName } from '#domain/users';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
-import { dateWriter } from '../core/dates';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { PaymentService } from '../core/payment.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { environment } from '../environment';
@@ -27,6 +24,7 @@ const failsafeDelay = 30_000;
 const readingTime = 6000;
 
 const report = (error: unknown) => console.error(error);
+const tooLate = new Error('The new account has no record yet.');
 
 /** How people get in. What they have typed outlives the forms and the page. */
 @Injectable({ providedIn: 'root' })
@@ -39,10 +37,10 @@ export class SignService {
   private readonly locations = inject(LocationService);
   private readonly menus = inject(MenuController);
   private readonly overlays = inject(Overlays);
-  private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
-  private readonly guest = new GuestWork(this.database, inject(FILES), this.auth);
+  private readonly injector = inject(Injector);
+  readonly guest = new GuestWork(this.database, inject(FILES), this.auth);
 
   /** The screen of the layouts that show one at a time. */
   readonly mode = signal((/signup|signin|sign/.exec(this.router.url)?.[0] ?? null) as 'sign' | 'signin' | 'signup' | null);
@@ -79,20 +77,6 @@ export class SignService {
   readonly returnSigninBackground = computed(() => signinBackground(this.theme.defaults(), this.theme.images().signinbackground));
   readonly returnBackgroundColor = computed(() => this.theme.defaults().signinbackgroundcolor ?? null);
   readonly returnContrastColor = computed(() => this.theme.defaults().signinfeaturecolor ?? null);
-
-  private readonly time = dateWriter();
-  /** What a guest has done since the app was opened. It comes into the account that they make. */
-  readonly guestsWork = computed(() =>
-    [
-      ...this.auth.unauthFormSubmissions().map((form) => ({ of: form, name: form['form']?.name || 'Form', at: form['submissionTime'] })),
-      ...this.auth.unauthSequenceCompletions().map((run) => ({ of: run, name: run['sequence']?.name || 'Sequence', at: run['end'] })),
-    ]
-      .filter(({ of }) => !of['uid'])
-      .map(({ of, name, at }) => ({ id: of['id'] as string, text: `${name}, ${this.time(at, 'time')}` })),
-  );
-  readonly leaveOut = (id: string) => this.guest.forget(id);
-
-  private readonly records = toObservable(this.auth.userObject);
 
   constructor() {
     const isGuest = !this.auth.uid();
@@ -136,7 +120,8 @@ export class SignService {
     this.checkError('email');
     const email = this.email();
     if (!isEmail(email) || this.unsetPasswordEmailSent()) return;
-    const unset = await firstValueFrom(this.payments.checkUserPasswordUnset(email));
+    const { PaymentService } = await import('../core/payment.service');
+    const unset = await firstValueFrom(this.injector.get(PaymentService).checkUserPasswordUnset(email));
     // Another check may have been quicker
     if (unset && !this.unsetPasswordEmailSent()) await this.handleEmailUnset(email);
   }
@@ -204,7 +189,7 @@ export class SignService {
     report(problem);
     await this.auth.open('/profile');
     void this.feedback.presentToast(
-      (problem instanceof TimeoutError ? 'Your account has been created. ' : '') +
+      (problem === tooLate ? 'Your account has been created. ' : '') +
         'Your name & location failed to save. Please set up your profile to ensure active store location & names are correct.',
       readingTime,
     );
@@ -263,12 +248,14 @@ export class SignService {
   private record = (uid: string) => this.database.doc<UserRecord>(`users/${uid}`);
 
   /** Waits for the record that the backend makes with an account. */
-  private recordOf(uid: string): Promise<UserRecord> {
-    const own = this.records.pipe(
-      filter((record) => record?.uid === uid),
-      map((record) => record!),
-    );
-    return firstValueFrom(own.pipe(timeout({ first: recordPatience })));
+  private recordOf(uid: string): Promise<void> {
+    return new Promise((arrived, failed) => {
+      const waiting = effect(() => void (this.auth.userObject()?.uid === uid && arrived()), { injector: this.injector });
+      setTimeout(() => {
+        waiting.destroy();
+        failed(tooLate);
+      }, recordPatience);
+    });
   }
 
   private async saveSignupDetails(uid: string): Promise<void> {

@@ -2,6 +2,8 @@ import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { SignupCheck, signupMessages } from '#domain/users';
+import { AuthService } from '../../core/auth.service';
+import { dateWriter } from '../../core/dates';
 import { SignService } from '../sign.service';
 import { SignFieldComponent } from './sign-field.component';
 
@@ -56,11 +58,11 @@ import { SignFieldComponent } from './sign-field.component';
         [(value)]="sign.confirmPassword"
         (typed)="sign.checkError('passwordConfirm')"
       />
-      @if (sign.guestsWork().length) {
+      @if (guestsWork().length) {
         <div class="work">
           <p>This comes into your account. Leave out what isn't yours:</p>
-          @for (work of sign.guestsWork(); track work.id) {
-            <ion-button size="small" fill="outline" [attr.aria-label]="'Leave out ' + work.text" (click)="sign.leaveOut(work.id)">
+          @for (work of guestsWork(); track work.id) {
+            <ion-button size="small" fill="outline" [attr.aria-label]="'Leave out ' + work.text" (click)="sign.guest.forget(work.id)">
               {{ work.text }}<ion-icon slot="end" name="close" aria-hidden="true" />
             </ion-button>
           }
@@ -96,6 +98,18 @@ export class SignupFormComponent {
 
   private readonly messages = computed(() => new Set(this.sign.errorLine()));
   protected readonly message = (check: SignupCheck) => (this.messages().has(signupMessages[check]) ? signupMessages[check] : '');
+
+  private readonly auth = inject(AuthService);
+  private readonly time = dateWriter();
+  /** What a guest has done since the app was opened. It comes into the account that they make. */
+  protected readonly guestsWork = computed(() =>
+    [
+      ...this.auth.unauthFormSubmissions().map((form) => ({ of: form, name: form['form']?.name || 'Form', at: form['submissionTime'] })),
+      ...this.auth.unauthSequenceCompletions().map((run) => ({ of: run, name: run['sequence']?.name || 'Sequence', at: run['end'] })),
+    ]
+      .filter(({ of }) => !of['uid'])
+      .map(({ of, name, at }) => ({ id: of['id'] as string, text: `${name}, ${this.time(at, 'time')}` })),
+  );
 
   protected signup(event: Event): void {
     event.preventDefault();
