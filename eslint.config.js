@@ -63,6 +63,11 @@ export default defineConfig(
           message: '`npm run format` takes each control from its own file, so that pages load only theirs.',
         },
         {
+          name: '@angular/common',
+          importNames: ['CurrencyPipe', 'DatePipe', 'DecimalPipe', 'PercentPipe', 'TitleCasePipe', 'formatDate', 'formatNumber'],
+          message: 'Whoever opens the app would wait for these, whichever page uses them. `app/README.md` names ours.',
+        },
+        {
           name: '@angular/router',
           importNames: ['ActivatedRoute'],
           message:

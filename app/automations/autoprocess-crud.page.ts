@@ -1,10 +1,10 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, effect, inject, input, untracked } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
 import { Router } from '@angular/router';
 import { type AutoprocessorRecord, type TriggerAsset, autoprocessorsPath, autoreminder, newAutoprocessor } from '#domain/automations';
 import type { BookableRecord } from '#domain/bookables';
 import { features } from '#domain/collections';
+import { asTitle } from '#domain/users';
 import { live } from '../core/live';
 import { draft } from '../kit/draft';
 import { EditorPageComponent } from '../kit/editor-page.component';
@@ -122,5 +122,4 @@ export class AutoprocessCrudPage {
   }
 }
 
-const titleCase = new TitleCasePipe();
-const titled = (choices: readonly Choice[]) => choices.map((choice) => ({ ...choice, label: titleCase.transform(choice.label) }));
+const titled = (choices: readonly Choice[]) => choices.map((choice) => ({ ...choice, label: asTitle(choice.label) }));

@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, resource, viewChild } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -10,6 +9,7 @@ import { features } from '#domain/collections';
 import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
 import { newsPath, peopleText, timed } from '#domain/notifications';
 import { decode, textOf } from '#domain/encoding';
+import { capitalise } from '#domain/users';
 import { pagePath, pageQuery } from '../core/address';
 import { plannable } from '../core/clock';
 import { GroupsService } from '../core/groups.service';
@@ -60,11 +60,10 @@ const isFor =
     IonIcon,
     IonToolbar,
     StaffPageComponent,
-    TitleCasePipe,
     TroublesComponent,
   ],
   template: `
-    <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading() | titlecase" [changes]="draft.path()" [help]="help()">
+    <app-staff-page badge="Manager" backTo="/controls/marketing" [heading]="heading()" [changes]="draft.path()" [help]="help()">
       <ng-container ngProjectAs="[aside]">
         @if (actions(); as its) {
           <app-editor-delete [of]="its" />
@@ -139,7 +138,7 @@ export class NotificationCrud {
 
   private readonly type = computed(() => this.query.get('mode'));
   protected readonly help = computed(() => helpOn(this.type()));
-  protected readonly heading = computed(() => [!this.isNew && 'edit', this.type() ?? 'notification'].filter(Boolean).join(' '));
+  protected readonly heading = computed(() => capitalise([!this.isNew && 'edit', this.type() ?? 'notification'].filter(Boolean).join(' ')));
 
   protected readonly draft = draft<NotificationRecord>({
     collection: newsPath,

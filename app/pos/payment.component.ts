@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, ElementRef, computed, effect, inject, linkedSignal, signal, untracked, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
@@ -21,7 +20,7 @@ import { cardName } from './texts';
  */
 @Component({
   selector: 'app-pos-payment',
-  imports: [IonButton, IonList, IonNote, IonSpinner, ListRowComponent, PartComponent, TitleCasePipe],
+  imports: [IonButton, IonList, IonNote, IonSpinner, ListRowComponent, PartComponent],
   template: `
     @if (pos.hasPaidLines()) {
       <app-list-row class="total" heading="Total">
@@ -31,7 +30,7 @@ import { cardName } from './texts';
     <app-pos-part
       heading="Manage Payment"
       icon="card"
-      [line]="chosen() | titlecase"
+      [line]="capitalise(chosen())"
       [missing]="isMissing()"
       [done]="pos.isPaymentChosen()"
       [(open)]="showPaymentOptions"
@@ -106,6 +105,7 @@ import { cardName } from './texts';
 })
 export class PosPaymentComponent {
   protected readonly money = moneyWriter();
+  protected readonly capitalise = capitalise;
   protected readonly pos = inject(PosTransaction);
   private readonly payments = inject(PaymentService);
   private readonly provider = inject(Payments);

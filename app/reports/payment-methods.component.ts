@@ -1,9 +1,10 @@
-import { NgTemplateOutlet, TitleCasePipe } from '@angular/common';
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, TemplateRef, contentChild, inject, input, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { PaymentMethodRow } from '#domain/revenue';
+import { asTitle } from '#domain/users';
 import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
 import type { Tab } from '../kit/tab-strip.component';
@@ -16,7 +17,7 @@ export const revenueViews: readonly Tab[] = [
 /** What came in, by the way of paying: with the records themselves, or their sums alone. The content is a template for a record. */
 @Component({
   selector: 'app-payment-methods',
-  imports: [IonButton, IonIcon, IonList, NgTemplateOutlet, TitleCasePipe],
+  imports: [IonButton, IonIcon, IonList, NgTemplateOutlet],
   template: `
     @if (view() === 'table') {
       <table class="list">
@@ -47,7 +48,7 @@ export const revenueViews: readonly Tab[] = [
         <section>
           @if (row.number) {
             <header>
-              <h2 class="section">{{ row.name | titlecase }} ({{ row.number }})</h2>
+              <h2 class="section">{{ asTitle(row.name) }} ({{ row.number }})</h2>
               <ng-container *ngTemplateOutlet="actions() ?? null; context: { $implicit: row }" />
             </header>
             <ion-list>
@@ -61,7 +62,7 @@ export const revenueViews: readonly Tab[] = [
               </ion-button>
             }
           } @else {
-            <h2 class="section">{{ row.name | titlecase }}</h2>
+            <h2 class="section">{{ asTitle(row.name) }}</h2>
             <p class="card">No "{{ row.name }}" {{ what() }} received within this time period.</p>
           }
         </section>
@@ -101,6 +102,7 @@ export const revenueViews: readonly Tab[] = [
 export class PaymentMethodsComponent<T> {
   private readonly locations = inject(LocationService).locations;
   protected readonly money = moneyWriter();
+  protected readonly asTitle = asTitle;
   readonly table = input.required<readonly PaymentMethodRow<T>[]>();
   readonly view = input<string>();
   /** What the records are, in the plural. */

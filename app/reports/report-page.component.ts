@@ -1,5 +1,4 @@
 import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
-import { DecimalPipe } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
@@ -15,17 +14,7 @@ import type { Report } from './report';
 /** The frame of a report: it asks for the period, and then shows the content, which says what was found in it. */
 @Component({
   selector: 'app-report-page',
-  imports: [
-    DateFieldComponent,
-    DecimalPipe,
-    EmptyComponent,
-    IonButton,
-    IonIcon,
-    IonList,
-    IonSpinner,
-    StaffPageComponent,
-    TabStripComponent,
-  ],
+  imports: [DateFieldComponent, EmptyComponent, IonButton, IonIcon, IonList, IonSpinner, StaffPageComponent, TabStripComponent],
   template: `
     @let its = report();
     <app-staff-page badge="Manager" [heading]="heading()" [backTo]="backTo()" [help]="help()">
@@ -48,7 +37,7 @@ import type { Report } from './report';
             <ion-icon slot="start" name="close" aria-hidden="true" />Clear
           </ion-button>
           @if (its.loading()) {
-            <span role="status"><ion-spinner aria-hidden="true" /> {{ its.count() | number }} so far</span>
+            <span role="status"><ion-spinner aria-hidden="true" /> {{ its.count().toLocaleString('en-US') }} so far</span>
           } @else {
             <span>{{ complete() ? dateText(its.startTime(), null, 'day') + ' – ' + dateText(its.endTime(), null, 'day') : 'All' }}</span>
           }

@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, DestroyRef, computed, inject, input, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -12,6 +11,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { LogType, SessionLogRecord, logTypes, sortLogs } from '#domain/session-logs';
 import { AnalyticsService } from '../core/analytics.service';
+import { formattedDate } from '../core/date-format';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
@@ -28,19 +28,7 @@ const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; 
 /** Captured lines: those of this run, or those that a member's device has sent. */
 @Component({
   selector: 'session-logs-modal',
-  imports: [
-    DatePipe,
-    IonButton,
-    IonContent,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonSegment,
-    IonSegmentButton,
-    IonToolbar,
-    ModalHeaderComponent,
-  ],
+  imports: [IonButton, IonContent, IonIcon, IonItem, IonLabel, IonList, IonSegment, IonSegmentButton, IonToolbar, ModalHeaderComponent],
   template: `
     <app-modal-header heading="Logs">
       <ng-container end>
@@ -77,7 +65,7 @@ const kinds: Record<LogType, { label: string; icon: string; iconInAll?: string; 
               <ion-label [class.ion-text-wrap]="wrap()" [class.ion-text-nowrap]="!wrap()">
                 {{ entry.log }}
                 @if (wrap()) {
-                  <p class="ion-text-end">{{ entry.time | date: (ofThisRun() ? 'mediumTime' : 'medium') }}</p>
+                  <p class="ion-text-end">{{ formattedDate(entry.time, ofThisRun() ? 'mediumTime' : 'medium') }}</p>
                 }
               </ion-label>
             </ion-item>
@@ -111,6 +99,7 @@ export class LessionLogsModal {
 
   protected readonly kinds = kinds;
   protected readonly types = logTypes;
+  protected readonly formattedDate = formattedDate;
   protected readonly mode = signal<'all' | LogType>('all');
   protected readonly wrap = signal(false);
   protected readonly ofThisRun = computed(() => this.display() === 'mylogs');

@@ -16,6 +16,7 @@ import {
 import { chosenLabels, isShown, optionsOf, pickerColumns, pressed, readAnswer, stepped, summaryOf, unanswered } from './fields.ts';
 import { newField, newForm, type FormField } from './form.ts';
 import { optionsQuery, withOptions } from './option-queries.ts';
+import { writtenAmount } from './presentation.ts';
 import { objectsPath } from './scopes.ts';
 
 const field = (changes: Partial<FormField>): FormField => ({ ...newField('f'), ...changes });
@@ -286,6 +287,17 @@ describe('Answers', () => {
       subheading: null,
     });
     assert.equal(stepped(field({ value: '4', configurations: settings({ incriment_amount: '2.5' }) }), 'subtract'), 2);
+    const amounts: [value: unknown, settings: Record<string, string>, text: string | null][] = [
+      [1234.5, { currency: 'AUD' }, 'A$1,234.50'],
+      ['-1.005', { currency: 'USD' }, '-$1.01'],
+      [12, { currency: 'AUD', 'currency-step': 'symbol-narrow', 'currency-digits': '3.0-0' }, '$012'],
+      [12.345, { currency: 'CHF', 'currency-step': 'code', 'currency-digits': '1.3' }, 'CHF12.345'],
+      [12, { currency: 'Credits: ', 'currency-digits': '1.0-0' }, 'Credits: 12'],
+      ['a dozen', { currency: 'AUD' }, null],
+      [12, { currency: 'AUD', 'currency-digits': '2 digits' }, null],
+      [12, {}, null],
+    ];
+    for (const [value, its, text] of amounts) assert.equal(writtenAmount(field({ value, configurations: settings(its) })), text);
   });
 });
 

@@ -37,6 +37,34 @@ export function writtenDate(field: Pick<FormField, 'configurations' | 'value'>):
   return date.format(has24Hours() ? format.replace('h:mm a', 'HH:mm') : format);
 }
 
+const currencyDisplays: Record<string, string> = { code: 'code', symbol: 'symbol', 'symbol-narrow': 'narrowSymbol' };
+
+/** What stands before an amount. Some staff have set a sign of their own. */
+function signOf(currency: string, display: string): string {
+  const currencyDisplay = currencyDisplays[display];
+  if (!currencyDisplay) return display;
+  if (!/^[a-z]{3}$/i.test(currency)) return currency;
+  const format = new Intl.NumberFormat('en-US', { style: 'currency', currency, currencyDisplay } as Intl.NumberFormatOptions);
+  return format.formatToParts(0).find(({ type }) => type === 'currency')!.value;
+}
+
+/** The answer as an amount, where the field has a currency. Nothing where the answer or a setting can't be read. */
+export function writtenAmount(field: Pick<FormField, 'configurations' | 'value'>): string | null {
+  const currency = settingOf(field, 'currency');
+  const amount = parseFloat(String(field.value));
+  const digits = /^(\d+)?\.(?:(\d+)(?:-(\d+))?)?$/.exec(settingOf(field, 'currency-digits') ?? '1.2-2');
+  if (!currency || !digits || amount !== Number(field.value)) return null;
+  const [, whole = 1, least = 2, most = Math.max(2, +least)] = digits;
+  const lengths = { minimumIntegerDigits: +whole, minimumFractionDigits: +least, maximumFractionDigits: +most };
+  try {
+    const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD', ...lengths });
+    // As text, 1.005 is rounded as on paper
+    return dollars.format(`${amount}`).replace('$', () => signOf(currency, settingOf(field, 'currency-step') ?? 'symbol'));
+  } catch {
+    return null;
+  }
+}
+
 /** The answer as a line of text. */
 export function readableAnswer(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string {
   if (selectKind(field)) return chosenLabels(field).join(', ');

@@ -1,4 +1,3 @@
-import { CurrencyPipe } from '@angular/common';
 import { Component, type OnInit, computed, forwardRef, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -10,7 +9,7 @@ import { pointOf } from '#domain/geohash';
 import { MapComponent } from '../../platform/maps/map.component';
 import { openInBrowser } from '../../platform/phone/browser';
 import { type Filling, FormService } from '../form.service';
-import { writtenDate } from '#domain/forms/presentation';
+import { writtenAmount, writtenDate } from '#domain/forms/presentation';
 
 type Answers = Pick<FormRecord, 'items'>;
 
@@ -162,19 +161,7 @@ class FormDataRawComponent implements OnInit {
     const value = this.value();
     if (item.type === 'radio_select' || item.type === 'checkbox_select') return chosenLabels(item).join(', ');
     if (item.type === 'date') return writtenDate({ ...item, value });
-    const currency = item.type === 'input_number' && settingOf(item, 'currency');
-    return (currency && this.money(currency)) || String(value ?? '');
-  }
-
-  /** Nothing where a setting can't be read. */
-  private money(currency: string): string | null {
-    const item = this.item()!;
-    const display = settingOf(item, 'currency-step') ?? 'symbol';
-    try {
-      return new CurrencyPipe('en-US').transform(this.value(), currency, display, settingOf(item, 'currency-digits') ?? '1.2-2');
-    } catch {
-      return null;
-    }
+    return (item.type === 'input_number' && writtenAmount({ ...item, value })) || String(value ?? '');
   }
 
   private isWithinItself(): boolean {

@@ -1,4 +1,3 @@
-import { formatDate } from '@angular/common';
 import { Component, computed, effect, inject, input, linkedSignal, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ActionSheetButton } from '@ionic/angular';
@@ -20,6 +19,7 @@ import {
 } from '#domain/forms/records';
 import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { AuthService } from '../../core/auth.service';
+import { formattedDate } from '../../core/date-format';
 import { live } from '../../core/live';
 import { linkOpener } from '../../core/open-link';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -153,7 +153,7 @@ export class FormObjectsIndexPage {
     if (!key) return null;
     const value: unknown = record[key];
     const format = fieldOf(form, key)?.type === 'date' && form.object_date_format_display;
-    return format && value instanceof Date ? formatDate(value, format, 'en-US') : recordText(form, record, key);
+    return format && value instanceof Date ? formattedDate(value, format) : recordText(form, record, key);
   }
 
   private async handleObjectClick(record: FormObjectRecord): Promise<void> {

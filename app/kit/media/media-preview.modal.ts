@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -11,6 +10,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type MediaRecord, documentName, mediaKind } from '#domain/media';
+import { asTitle } from '#domain/users';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { openInBrowser } from '../../platform/phone/browser';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -31,10 +31,9 @@ import { ModalHeaderComponent } from '../modal-header.component';
     IonSegmentButton,
     IonToolbar,
     ModalHeaderComponent,
-    TitleCasePipe,
   ],
   template: `
-    <app-modal-header [heading]="kind() | titlecase">
+    <app-modal-header [heading]="asTitle(kind())">
       @if (media()) {
         <ion-toolbar>
           <ion-segment [value]="mode()" (ionChange)="mode.set($any($event.detail.value))">
@@ -106,6 +105,7 @@ export class MediaPreviewModal {
   protected readonly shown = computed(() => this.media() ?? { url: this.url(), type: this.type() });
   protected readonly kind = computed(() => mediaKind(this.shown()));
   protected readonly name = documentName;
+  protected readonly asTitle = asTitle;
   protected readonly open = () => openInBrowser(this.shown().url);
   protected readonly mode = signal<'preview' | 'url'>('preview');
 

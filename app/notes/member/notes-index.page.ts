@@ -1,4 +1,3 @@
-import { formatDate } from '@angular/common';
 import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { Router } from '@angular/router';
 import { dateText } from '#domain/dates';
@@ -6,6 +5,7 @@ import { increment } from '#domain/documents';
 import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, fullText, notebooksPath, notesPath } from '#domain/notes';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
+import { formattedDate } from '../../core/date-format';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -152,7 +152,7 @@ export class NotesIndexPage {
 
   private lineOf({ archived, archivedAt, addedAt, date }: CustomerNoteRecord): string | null {
     const its = this.notebook();
-    const text = (time: Date | null) => time && (its?.dateDisplay ? formatDate(time, its.dateDisplay, 'en-US') : dateText(time));
+    const text = (time: Date | null) => time && (its?.dateDisplay ? formattedDate(time, its.dateDisplay) : dateText(time));
     if (archived) return this.archive && archivedAt ? `Archived: ${text(archivedAt)}` : null;
     if (its?.showDate) return text(date);
     return its?.showAddedTime ? text(addedAt) : null;

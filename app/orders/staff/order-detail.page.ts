@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -12,6 +11,7 @@ import type { OrderRecord } from '#domain/orders';
 import { fromCents } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
 import { dateWriter } from '../../core/dates';
@@ -35,24 +35,14 @@ const help: Help = { paragraphs: [], lessons: 'products' };
 /** One order, as staff work through it: paid, packed, sent, given back, and put away. */
 @Component({
   selector: 'order-detail',
-  imports: [
-    EmptyComponent,
-    FactsComponent,
-    IonButton,
-    IonFooter,
-    IonIcon,
-    IonList,
-    IonToolbar,
-    ListRowComponent,
-    StaffPageComponent,
-    TitleCasePipe,
-  ],
+  imports: [EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonList, IonToolbar, ListRowComponent, StaffPageComponent],
   templateUrl: './order-detail.page.html',
 })
 export class OrderDetail {
   protected readonly money = moneyWriter();
   protected readonly date = dateWriter();
   protected readonly nameOf = nameOf;
+  protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);

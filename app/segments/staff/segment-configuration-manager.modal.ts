@@ -1,10 +1,10 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, input, linkedSignal } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { DiscountCode } from '#domain/discounts';
 import { type Asset, type SegmentRecord, newSegmentDiscount } from '#domain/segments';
+import { asTitle } from '#domain/users';
 import { moneyWriter } from '../../core/money';
 import type { FieldRow } from '../../kit/field-rows';
 import { FieldRowsComponent } from '../../kit/field-rows.component';
@@ -28,9 +28,9 @@ const rows: readonly FieldRow<DiscountCode>[] = [
 /** Asks whether a thing is to be shown to a segment only, or hidden from it, or what the segment saves on it. It stores nothing. */
 @Component({
   selector: 'segment-configuration-manager',
-  imports: [FieldRowsComponent, IonButton, IonContent, ModalHeaderComponent, TitleCasePipe],
+  imports: [FieldRowsComponent, IonButton, IonContent, ModalHeaderComponent],
   template: `
-    <app-modal-header [heading]="heading() | titlecase" />
+    <app-modal-header [heading]="heading()" />
     <ion-content>
       <div class="page form">
         @if (isDiscount()) {
@@ -80,7 +80,9 @@ export class SegmentConfigurationManagerModal {
     );
   });
 
-  protected readonly heading = computed(() => `${this.isDiscount() ? `${this.mode()} discount ` : ''}'${this.feature().title}'`);
+  protected readonly heading = computed(
+    () => `${this.isDiscount() ? `${this.mode() === 'add' ? 'Add' : 'Edit'} Discount ` : ''}'${asTitle(this.feature().title)}'`,
+  );
   protected readonly summary = computed(() => {
     const { title, type: kind } = this.feature();
     const segment = this.group().name;

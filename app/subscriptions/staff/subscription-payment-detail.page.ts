@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -8,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { NavController } from '@ionic/angular/nav-controller';
 import { type SubscriptionPaymentRecord, planPaid } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { dateWriter } from '../../core/dates';
 import { leavePage } from '../../core/leave-page';
 import { liveCopy } from '../../core/live-copy';
@@ -27,7 +27,7 @@ const list = '/subscriptions/subscription-payment-manager';
 /** One payment of a subscription, as the card service told of it. */
 @Component({
   selector: 'subscription-payment-detail',
-  imports: [EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent, TitleCasePipe],
+  imports: [EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent],
   template: `
     <app-staff-page heading="Subscription Payment" badge="Manager" [backTo]="list" [help]="help">
       @if (payment()?.subscription?.uid; as uid) {
@@ -41,7 +41,7 @@ const list = '/subscriptions/subscription-payment-manager';
           [of]="[
             ['Id:', its.id],
             ['Date:', date(its.date)],
-            ['Status:', its.status | titlecase],
+            ['Status:', asTitle(its.status)],
             ['Paid:', money(its.invoice.data.object.amount_paid / 100, its.invoice.data.object)],
             ['Due:', money(its.invoice.data.object.amount_due / 100, its.invoice.data.object)],
           ]"
@@ -87,6 +87,7 @@ export class SubscriptionPaymentDetail {
   protected readonly money = moneyWriter();
   protected readonly date = dateWriter();
   protected readonly nameOf = nameOf;
+  protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);

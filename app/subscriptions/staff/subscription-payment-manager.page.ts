@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -7,6 +6,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { stripeHooksPath } from '#domain/integrations';
 import type { SubscriptionPaymentRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
@@ -27,17 +27,7 @@ const failed = { name: 'failed' };
 /** What subscriptions have paid at this location, or failed to, the newest first, until it is archived. */
 @Component({
   selector: 'app-subscription-payment-manager',
-  imports: [
-    EmptyComponent,
-    IonButton,
-    IonIcon,
-    IonList,
-    ListRowComponent,
-    ShowMoreComponent,
-    StaffPageComponent,
-    StatusFilterComponent,
-    TitleCasePipe,
-  ],
+  imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, ShowMoreComponent, StaffPageComponent, StatusFilterComponent],
   template: `
     <app-staff-page heading="Subscription Payments" badge="Manager" backTo="/subscriptions/manager" [help]="help">
       @if (activeHooks().length) {
@@ -63,7 +53,7 @@ const failed = { name: 'failed' };
               [line]="'paid: ' + money(invoice.amount_paid / 100, invoice) + ' (due: ' + money(invoice.amount_due / 100, invoice) + ')'"
               (press)="detailSubscriptionPayment(payment)"
             >
-              <p [class.failed]="payment.status === failed.name">{{ payment.status | titlecase }} - {{ date(payment.date) }}</p>
+              <p [class.failed]="payment.status === failed.name">{{ asTitle(payment.status) }} - {{ date(payment.date) }}</p>
             </app-list-row>
           }
         </ion-list>
@@ -89,6 +79,7 @@ export class SubscriptionPaymentManagerPage {
   protected readonly money = moneyWriter();
   protected readonly date = dateWriter();
   protected readonly nameOf = nameOf;
+  protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly overlays = inject(Overlays);

@@ -1,4 +1,3 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -6,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { withVariable } from '#domain/quick-themes';
 import type { ThemeImages, ThemeVariables } from '#domain/theme';
+import { asTitle } from '#domain/users';
 import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { StaffDisplayService } from '../../core/staff-display.service';
@@ -28,17 +28,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
 @Component({
   selector: 'theme-variables-manager',
   host: { class: 'grid' },
-  imports: [
-    EmptyComponent,
-    IonButton,
-    IonChip,
-    IonIcon,
-    IonSearchbar,
-    ListRowComponent,
-    StaffPageComponent,
-    TitleCasePipe,
-    PressedDirective,
-  ],
+  imports: [EmptyComponent, IonButton, IonChip, IonIcon, IonSearchbar, ListRowComponent, StaffPageComponent, PressedDirective],
   template: `
     <app-staff-page heading="Theme" backTo="/controls/theme" changes="theme/theme" [help]="help">
       <ng-container actions>
@@ -64,7 +54,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
         <div class="chips" role="group" aria-label="Groups">
           @for (group of ['', ...getUniqueGroups()]; track group) {
             <ion-chip [appPressed]="group === selectedGroup()" (click)="selectGroup(group)">
-              {{ group || 'all' | titlecase }}
+              {{ asTitle(group || 'all') }}
             </ion-chip>
           }
         </div>
@@ -147,6 +137,7 @@ export class ThemeVariablesManager {
   protected readonly feedback = inject(UiFeedbackService);
   protected readonly theme = inject(ThemeService);
   protected readonly help = help;
+  protected readonly asTitle = asTitle;
 
   private readonly parameters = pageQuery();
   protected readonly themesegment = computed(() => this.parameters.get('mode') || 'detail');

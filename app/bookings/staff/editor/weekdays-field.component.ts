@@ -1,19 +1,18 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, model, output } from '@angular/core';
 import type { FormValueControl } from '@angular/forms/signals';
 import type { BookableRule } from '#domain/bookables';
+import { asTitle } from '#domain/users';
 
 type Days = BookableRule['days'];
 
 /** The days of a week, in one line to tick. */
 @Component({
   selector: 'app-weekdays-field',
-  imports: [TitleCasePipe],
   template: `
     <div role="group" aria-label="Days">
       @for (one of value(); track one.day; let place = $index) {
-        <button type="button" [attr.aria-label]="one.day | titlecase" [attr.aria-pressed]="one.selected" (click)="toggle(place)">
-          {{ one.day.slice(0, 3) | titlecase }}
+        <button type="button" [attr.aria-label]="asTitle(one.day)" [attr.aria-pressed]="one.selected" (click)="toggle(place)">
+          {{ asTitle(one.day.slice(0, 3)) }}
         </button>
       }
     </div>
@@ -47,6 +46,7 @@ type Days = BookableRule['days'];
 export class WeekdaysFieldComponent implements FormValueControl<Days> {
   readonly value = model<Days>([]);
   readonly touch = output();
+  protected readonly asTitle = asTitle;
 
   protected toggle(place: number) {
     this.value.update((days) => days.with(place, { ...days[place]!, selected: !days[place]!.selected }));
