@@ -1,6 +1,6 @@
 /** Currency and tax of a country, as far as they are certain. Countries have the codes of ISO 3166. */
 
-import type { currencies } from './locations.ts';
+import type { currencies } from './new-location.ts';
 
 type Currency = (typeof currencies)[number];
 

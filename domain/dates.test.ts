@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { dateText, dayAlone } from './dates.ts';
 import { writtenDate } from './forms/presentation.ts';
 import { formatHourPin } from './opening-hours.ts';
-import { writeTimesAsIn } from './time-zones.ts';
+import { writeTimesAsIn } from './home-zone.ts';
 
 test('a date names the month, on the clocks of the place, and the year when it is another one there', () => {
   const now = new Date('2026-12-31T14:00:00Z');

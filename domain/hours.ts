@@ -1,6 +1,6 @@
 /** Who writes "6:00 PM", and who "18:00". */
 
-import { homeZone } from './time-zones.ts';
+import { homeZone } from './home-zone.ts';
 
 const partsWithLongDays = ['Africa', 'Arctic', 'Asia', 'Atlantic', 'Europe', 'Indian'];
 

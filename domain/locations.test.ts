@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { distance, locationToSet, displayManualSelectionButton, nearestFirst, newLocation, type LocationRecord } from './locations.ts';
+import { distance, locationToSet, displayManualSelectionButton, nearestFirst, type LocationRecord } from './locations.ts';
+import { newLocation } from './new-location.ts';
 
 test('distances are those of the globe', () => {
   assert.equal(distance(0, 0, 0, 1).toFixed(2), '111.19');

@@ -1,8 +1,6 @@
 /** Locations of the business: address, currency, tax, opening hours, distance. */
 
-import type { Data } from './documents.ts';
-import { newOpeningHours, type OpeningHoursDay, type OpeningSplit } from './opening-hours.ts';
-import { deviceZone } from './time-zones.ts';
+import type { OpeningHoursDay, OpeningSplit } from './opening-hours.ts';
 
 /** A point on the map, in degrees. */
 export interface Point {
@@ -27,8 +25,8 @@ export interface LocationAddress {
   internationalCallingPrefix?: string;
 }
 
-type AutoSet = 'never' | 'ifGeolocateAndClosest' | 'ifGeolocateAndOnlyLocationWithinXKms';
-type ManualSelect = 'always' | 'never' | 'geolocateUnavailable' | 'geolocateAndWithinXKms';
+export type AutoSet = 'never' | 'ifGeolocateAndClosest' | 'ifGeolocateAndOnlyLocationWithinXKms';
+export type ManualSelect = 'always' | 'never' | 'geolocateUnavailable' | 'geolocateAndWithinXKms';
 
 /** `location/location/locations/{id}`: one place where the business trades. */
 export interface LocationRecord extends Point {
@@ -65,55 +63,6 @@ export interface LocationRecord extends Point {
 
 export const locationsPath = 'location/location/locations';
 
-export const currencies = ['aud', 'usd', 'eur', 'cad', 'gbp', 'nzd'] as const;
-
-export const autoSetModes: readonly { value: AutoSet; label: string }[] = [
-  { value: 'never', label: 'Never' },
-  { value: 'ifGeolocateAndClosest', label: 'If Closest' },
-  { value: 'ifGeolocateAndOnlyLocationWithinXKms', label: 'Closest and Only Location Within X Kms' },
-];
-
-export const manualSelectModes: readonly { value: ManualSelect; label: string }[] = [
-  { value: 'always', label: 'Always' },
-  { value: 'never', label: 'Never' },
-  { value: 'geolocateUnavailable', label: 'Geolocate Unavailable' },
-  { value: 'geolocateAndWithinXKms', label: 'Geolocate And Within X Kms' },
-];
-
-export const newLocation = (zone = deviceZone()): LocationRecord => ({
-  lat: 0,
-  lng: 0,
-  address: { streetAddress: '', city: '', state: '', postcode: 0, country: 'Australia', internationalCallingPrefix: '61' },
-  name: '',
-  id: '',
-  distance: null,
-  default: false,
-  taxRate: 10,
-  email: null,
-  phone: null,
-  taxName: 'GST',
-  currency: 'aud',
-  index: 100,
-  applyOpeningHours: false,
-  openingHours: newOpeningHours(),
-  openingHoursSplits: null,
-  openingHoursTz: zone,
-  manualSelect: 'always',
-  allowManualSelectOnlyWithinXKms: 0,
-  autoSet: 'never',
-  autoSetIfOnlyWithinXKms: 0,
-  photos: [],
-});
-
-/** What a further location has in common with the default one, until somebody says otherwise. */
-export const sharedByLocations = ({ currency, taxName, taxRate, openingHoursTz, address }: LocationRecord): Partial<LocationRecord> => ({
-  ...{ currency, taxName, taxRate, openingHoursTz },
-  address: {
-    ...{ streetAddress: '', city: '', state: '', postcode: 0, country: address?.country ?? null },
-    internationalCallingPrefix: address?.internationalCallingPrefix ?? '',
-  },
-});
-
 /** Whether anybody has said where it is on the map. */
 export const isPlaced = ({ lat, lng }: Point) => lat !== 0 && lng !== 0;
 
@@ -124,47 +73,6 @@ export const addressText = ({ streetAddress, city, state, postcode }: LocationAd
 /** "Studio, 12 Long Road Perth": where to go. */
 export const placeText = (location: Pick<LocationRecord, 'name' | 'address'> | null | undefined): string =>
   location ? [location.name, addressText(location.address)].filter(Boolean).join(', ') : '';
-
-/** `staffDisplay/{location id}`: what the staff of a new location start with. */
-export const newStaffDisplay = (): Data => ({
-  newCustomers: 0,
-  bookingRequest: 0,
-  bookingConfirmed: 0,
-  bookingCancelled: 0,
-  orderPending: 0,
-  orderProcessed: 0,
-  orderPrepared: 0,
-  orderCompleted: 0,
-  newSubscriptions: 0,
-  newFeedback: 0,
-  reviewedFeedback: 0,
-  newStaffSupportMessages: 0,
-  newCustomerSupportMessages: 0,
-  pendingFormSubmissions: 0,
-  orderStatus: [],
-  formStatus: [],
-  subscriptionPaymentStatus: [],
-  staffPages: [],
-  setupOpeningHours: true,
-  setupLocations: false,
-  setupTheme: false,
-  setupFeatures: false,
-  setupCheckoutSettings: false,
-  seeLessons: false,
-  hideStandard: false,
-  wizardIntro: false,
-  wizardLessons: false,
-  wizardLocation: false,
-  wizardLogo: false,
-  wizardOpening: false,
-  wizardStripe: false,
-  wizardTheme: false,
-  wizardBase: false,
-  wizardAppLink: false,
-  wizardEnableNotifications: false,
-  wizardPasswordReset: false,
-  wizardSubmitBuild: false,
-});
 
 const radians = Math.PI / 180;
 const earthDiameter = 12742;

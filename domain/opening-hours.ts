@@ -1,6 +1,5 @@
 /** Opening hours: reading, showing and editing them. */
 
-import { dateText } from './dates.ts';
 import { has24Hours } from './hours.ts';
 
 /** One weekday's hours, "HH:mm" on the clock of the location. */
@@ -36,7 +35,7 @@ export function minutesOf(time: string | null | undefined): number | null {
 }
 
 /** "9:00 AM", as members read all times. */
-export const hourText = (time: string) => dateText(new Date((minutesOf(time) ?? 0) * 60_000), 'UTC', 'time');
+export const hourText = (time: string) => clockText(hoursOf(time), 'UTC').toUpperCase();
 
 type Times = Pick<OpeningHoursDay, 'open' | 'close'>;
 const same = (a: Times, b: Times) => a.open === b.open && a.close === b.close;
@@ -71,12 +70,14 @@ export const twoDigits = (time: string) => timeOf(hoursOf(time));
 /** Where the knobs of a day's slider stand. */
 export const knobsOf = (day: Times) => ({ lower: hoursOf(day.open), upper: hoursOf(day.close) });
 
-/** "8:30 am", or "08:30" where people write that. Shown above a knob while it moves. */
-export function formatHourPin(hours: number): string {
-  if (has24Hours()) return timeOf(hours);
+function clockText(hours: number, zone?: string): string {
+  if (has24Hours(zone)) return timeOf(hours);
   const hour = Math.floor(hours);
   return `${hour % 12 || 12}:${two(returnMinutesFromDecimal(hours))} ${hour % 24 < 12 ? 'am' : 'pm'}`;
 }
+
+/** "8:30 am", or "08:30" where people write that. Shown above a knob while it moves. */
+export const formatHourPin = (hours: number): string => clockText(hours);
 
 /** The day after its knobs were moved. */
 export const changeHour = <T extends Times>(day: T, knobs: { lower: number; upper: number }): T => ({

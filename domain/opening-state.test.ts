@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, describe, test } from 'node:test';
-import { newLocation } from './locations.ts';
+import { newLocation } from './new-location.ts';
 import {
   clockText,
   isOfferedAt,

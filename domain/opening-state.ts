@@ -3,7 +3,8 @@
 import { dayjs, type Dayjs } from './dates.ts';
 import type { LocationRecord } from './locations.ts';
 import { hourText, minutesOf } from './opening-hours.ts';
-import { deviceZone, knownZone, zoneAbbreviation } from './time-zones.ts';
+import { knownZone, zoneAbbreviation } from './time-zones.ts';
+import { deviceZone } from './home-zone.ts';
 
 interface OpeningState {
   /** Before today's opening time. */

@@ -6,7 +6,7 @@ import { bookingLine, orderSums, priced, productLine, totalOf, withClaim, withCo
 import { recordsOf } from './pos-records.ts';
 import { newDiscountCode } from './discounts.ts';
 import { bookingInvoice, orderInvoice } from './invoice.ts';
-import { newLocation } from './locations.ts';
+import { newLocation } from './new-location.ts';
 import { sum } from './money.ts';
 import { newProduct, newProductOption } from './products.ts';
 import { newRule } from './rewards.ts';

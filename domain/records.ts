@@ -20,7 +20,7 @@ import { isMap } from './encoding.ts';
 import { type EngagementRecord, newEngager } from './engagements.ts';
 import { newField, newForm, newFormCollection, newSubmission } from './forms/form.ts';
 import { type Kind, anything, date, flag, like, listOf, number, text } from './kinds.ts';
-import { newLocation } from './locations.ts';
+import { newLocation } from './new-location.ts';
 import { newMedia } from './media.ts';
 import { newNote, newNotebook, newNotebookCollection } from './notes.ts';
 import { newNotification } from './notifications.ts';

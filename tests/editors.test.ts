@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { locationsPath, newLocation } from '#domain/locations';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { journey, type Start } from './browser.ts';
 import type { Person } from './person.ts';
 

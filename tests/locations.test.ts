@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { type LocationRecord, locationsPath, newLocation } from '#domain/locations';
+import { type LocationRecord, locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
 import type { Person } from './person.ts';

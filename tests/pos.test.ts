@@ -3,7 +3,7 @@ import { newBookable } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { dayjs } from '#domain/dates';
 import { weekOf } from '#domain/opening-hours';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { newField, newForm } from '#domain/forms/form';

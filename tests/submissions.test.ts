@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { copiesOf } from '#domain/copies';
 import { newField, newForm, newSubmission } from '#domain/forms/form';
-import { locationsPath, newLocation } from '#domain/locations';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { journey, type Start } from './browser.ts';
 
 const answered = (value: string) => ({

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { dateText } from '#domain/dates';
-import { deviceZone, zoneAbbreviation, zoneOffset } from '#domain/time-zones';
+import { zoneAbbreviation, zoneOffset } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { AuthService } from './auth.service';
 import { LocationService } from './location.service';
 

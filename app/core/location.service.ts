@@ -1,7 +1,7 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { type LocationRecord, type Point, defaultOf, locationToSet, locationsPath, nearestFirst } from '#domain/locations';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import type { UserRecord } from '#domain/user-records';
 import { live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';

@@ -15,7 +15,7 @@ import {
   targetOf,
 } from '#domain/library/installing';
 import type { SubscribableRecord } from '#domain/subscriptions';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { AnalyticsService } from '../core/analytics.service';
 import { AssetLibrary } from '../core/asset-library.service';
 import { AuthService } from '../core/auth.service';

@@ -12,7 +12,7 @@ import { type Sending, sendingPath } from '#domain/integrations';
 import { type CustomerNoteRecord, newNote, notesPath } from '#domain/notes';
 import { type Channel, type ReminderRecord, channels, newReminder, ownTextsADay, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { type WebhookName, webhooksPath } from '#domain/webhooks';
 import { pagePath, pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';

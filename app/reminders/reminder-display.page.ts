@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { dateText } from '#domain/dates';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { pickedOf } from '#domain/schedule';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { copy } from '#domain/encoding';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { FieldRow } from '../kit/field-rows';

@@ -6,7 +6,7 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
 import { Platform } from '@ionic/angular/platform';
 import { filter, firstValueFrom } from 'rxjs';
-import { writeTimesAsIn } from '#domain/time-zones';
+import { writeTimesAsIn } from '#domain/home-zone';
 import { environment } from '../environment';
 import { isAt, isDoor } from '../core/address';
 import { AnalyticsService } from '../core/analytics.service';

@@ -2,9 +2,10 @@ import { Component, computed, inject, linkedSignal, signal } from '@angular/core
 import { form } from '@angular/forms/signals';
 import { callingCode, countryList } from '#domain/countries';
 import { type CountryPrices, pricesIn } from '#domain/country-prices';
-import { type LocationAddress, type LocationRecord, type Point, addressText, currencies, isPlaced, locationsPath } from '#domain/locations';
+import { type LocationAddress, type LocationRecord, type Point, addressText, isPlaced, locationsPath } from '#domain/locations';
+import { currencies } from '#domain/new-location';
 import { compareValues } from '#domain/queries';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { AuthService } from '../core/auth.service';
 import { LocationService } from '../core/location.service';
 import { StaffDisplayService } from '../core/staff-display.service';

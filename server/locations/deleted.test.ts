@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { locationsPath, newLocation } from '#domain/locations';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { put, testBusiness } from '../../tests/business.ts';
 import { allDone } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';

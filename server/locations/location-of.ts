@@ -1,6 +1,7 @@
 import type { BookableRecord } from '#domain/bookables';
 import type { Data } from '#domain/documents';
-import { type LocationRecord, defaultOf, locationsPath, newLocation } from '#domain/locations';
+import { type LocationRecord, defaultOf, locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { moneyText } from '#domain/money';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';

@@ -2,7 +2,8 @@
 
 import { checkoutSettingsPath, newCheckoutSettings } from '#domain/checkout';
 import type { Data } from '#domain/documents';
-import { locationsPath, newLocation, newStaffDisplay } from '#domain/locations';
+import { locationsPath } from '#domain/locations';
+import { newLocation, newStaffDisplay } from '#domain/new-location';
 import { newProfileSettings } from '#domain/profile';
 import { newShippingAddressConfig } from '#domain/shipping';
 import { newStatusStep } from '#domain/status-steps';

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import { locationsPath, newLocation } from '#domain/locations';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { newStatusStep, stepLists } from '#domain/status-steps';
 import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { testBusiness } from '../../tests/business.ts';

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import { locationsPath, newLocation } from '#domain/locations';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { memberMessage, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
 import type { UserRecord } from '#domain/user-records';
 import { type Person, testBusiness } from '../../tests/business.ts';

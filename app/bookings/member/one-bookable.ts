@@ -1,6 +1,7 @@
 import { computed, inject } from '@angular/core';
 import { type BookableRecord, bookablesPath, freeTimes } from '#domain/bookables';
-import { deviceZone, haveSameClocks, knownZone } from '#domain/time-zones';
+import { haveSameClocks, knownZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';

@@ -6,7 +6,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import type { BookableRecord } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { pageQuery } from '../../core/address';
 import { archiving } from '../../core/archiving';
 import { AuthService } from '../../core/auth.service';

@@ -1,5 +1,6 @@
 import { type Signal, computed, inject } from '@angular/core';
-import { deviceZone, haveSameClocks, knownZone } from '#domain/time-zones';
+import { haveSameClocks, knownZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { everyMinute } from '../../core/clock';
 import { LocationService } from '../../core/location.service';
 

@@ -1,6 +1,6 @@
 import { Component, computed, input, output, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { EmptyComponent, type Waiting } from '../../kit/empty.component';
 import { dayText, freeDays, timeText } from '../member/free-days';
 

@@ -5,15 +5,8 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { callingCode } from '#domain/countries';
 import { pricesIn } from '#domain/country-prices';
-import {
-  type LocationRecord,
-  type Point,
-  isPlaced,
-  locationsPath,
-  newLocation,
-  newStaffDisplay,
-  sharedByLocations,
-} from '#domain/locations';
+import { type LocationRecord, type Point, isPlaced, locationsPath } from '#domain/locations';
+import { newLocation, newStaffDisplay, sharedByLocations } from '#domain/new-location';
 import { BookablesService } from '../../bookings/bookables.service';
 import { LocationService } from '../../core/location.service';
 import { draft } from '../../kit/draft';

@@ -1,5 +1,6 @@
 import { countryCodeList, countryList } from '#domain/countries';
-import { type LocationRecord, autoSetModes, currencies, manualSelectModes } from '#domain/locations';
+import type { LocationRecord } from '#domain/locations';
+import { autoSetModes, currencies, manualSelectModes } from '#domain/new-location';
 import { timeZones } from '#domain/time-zones';
 import type { Help } from '../../kit/editor-help.modal';
 import type { EditorTab } from '../../kit/field-rows';

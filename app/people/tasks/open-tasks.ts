@@ -1,6 +1,7 @@
 import { type Dayjs, dayjs } from '#domain/dates';
 import type { StaffTaskRecord } from '#domain/staff-tasks';
-import { deviceZone, midnightAt } from '#domain/time-zones';
+import { midnightAt } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 
 /** An open task among those of all members. Its path tells whom it is about. */
 export interface OpenTask extends StaffTaskRecord {

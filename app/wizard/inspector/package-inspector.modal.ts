@@ -9,7 +9,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { type Data, newId } from '#domain/documents';
 import { type PlatformAssetRecord, type PlatformPackageRecord, asAsked, isClass, isIncomplete, leftOut } from '#domain/library/assets';
-import { deviceZone } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
 import { windowWidth } from '../../core/window-width';

@@ -12,7 +12,8 @@ import { type BookableItem, type BookableRecord, newPlaceholder, placeholdersPat
 import { type BookingRecord, copyOfBookable, copyOfItem } from '#domain/bookings';
 import { dayjs } from '#domain/dates';
 import { eachApart } from '#domain/each-apart';
-import { deviceZone, haveSameClocks, knownZone, zoneAbbreviation } from '#domain/time-zones';
+import { haveSameClocks, knownZone, zoneAbbreviation } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 import { AuthService } from '../../../core/auth.service';
 import { everyMinute } from '../../../core/clock';
 import { live } from '../../../core/live';

@@ -1,5 +1,6 @@
 import { dateText } from '#domain/dates';
-import { deviceZone, zoneAbbreviation, zoneOffset } from '#domain/time-zones';
+import { zoneAbbreviation, zoneOffset } from '#domain/time-zones';
+import { deviceZone } from '#domain/home-zone';
 
 /** "AEST", if this device's clocks show something else than those of the zone. */
 export const zoneElsewhere = (time: Date, zone: string) =>
