@@ -14,6 +14,7 @@ export class AutoprocessManager {
   protected readonly kind: OrderedKind = {
     ...{ heading: 'Automations', what: 'automation', icon: 'funnel-outline', help: automationHelp },
     ...{ collection: autoprocessorsPath, route: automationsRoute, backTo: '/controls', copied: true },
+    about: 'What happens by itself, such as a message to members after their first class.',
     line: ({ triggerTypes, processTemplates }: Partial<AutoprocessorRecord>) => {
       const starts = triggers.filter(({ value }) => triggerTypes?.includes(value)).map(({ label }) => label);
       const steps = processTemplates?.length ?? 0;

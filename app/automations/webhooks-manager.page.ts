@@ -26,7 +26,15 @@ import { webhookHelp, webhooksRoute } from './help';
           }
         </div>
       } @else {
-        <app-empty heading="None" button="Add" [icon]="type() === 'hook' ? 'code' : 'golf'" [of]="hooks" (press)="add()" />
+        <app-empty
+          button="Add"
+          [icon]="type() === 'hook' ? 'code' : 'golf'"
+          [line]="
+            type() === 'hook' ? 'Other systems that are told what happens here.' : 'Addresses at which other systems bring records in.'
+          "
+          [of]="hooks"
+          (press)="add()"
+        />
       }
     </app-staff-page>
   `,

@@ -16,6 +16,7 @@ export class BuildCustomizationManagerPage {
   protected readonly kind: OrderedKind = {
     heading: 'Build Configurations',
     what: 'build configuration',
+    about: 'Indexes, functions, styles and scripts that belong to the build of your app.',
     collection: 'buildConfigs',
     route: '/buildcustomization/manager',
     backTo: '/controls/integrations',

@@ -44,7 +44,13 @@ import { help } from './help';
           (opened)="open($event.id)"
         />
       } @else {
-        <app-empty [of]="pages" icon="code-slash-outline" button="Add" (press)="open('add')" />
+        <app-empty
+          [of]="pages"
+          icon="code-slash-outline"
+          line="Pages that you write in HTML, with styles and scripts."
+          button="Add"
+          (press)="open('add')"
+        />
       }
     </app-staff-page>
   `,

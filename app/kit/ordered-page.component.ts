@@ -20,6 +20,8 @@ export interface OrderedKind {
   heading: string;
   /** What one is called: "relator". */
   what: string;
+  /** What belongs there, for who sees none yet. */
+  about: string;
   collection: string;
   /** Where one is edited; a new one under "add". */
   route: string;
@@ -62,7 +64,7 @@ export interface OrderedKind {
           (opened)="open($event.id)"
         />
       } @else {
-        <app-empty heading="None" button="Add" [of]="records" [icon]="its.icon" (press)="open('add')" />
+        <app-empty button="Add" [line]="its.about" [of]="records" [icon]="its.icon" (press)="open('add')" />
       }
     </app-staff-page>
   `,

@@ -57,7 +57,15 @@ import { NotificationService } from './notification.service';
           }
         </ion-list>
       } @else {
-        <app-empty [of]="notifications" [icon]="segment() === 'scheduled' ? 'alarm-outline' : 'send-outline'" />
+        <app-empty
+          [of]="notifications"
+          [icon]="segment() === 'scheduled' ? 'alarm-outline' : 'send-outline'"
+          [line]="
+            segment() === 'scheduled'
+              ? 'Messages that you write for later wait here.'
+              : 'Messages that have gone to your members appear here.'
+          "
+        />
       }
     </app-staff-page>
   `,

@@ -81,10 +81,10 @@ const switches: readonly (FieldRow<Switches> & { key: string })[] = [
           </div>
           <app-upload-setting type="discount_codes" />
         } @else {
-          <app-empty icon="pricetag-outline" heading="None" />
+          <app-empty icon="pricetag-outline" line="Codes with which people pay less at the checkout." />
         }
       } @else {
-        <app-empty [of]="settings" icon="pricetag-outline" heading="None" />
+        <app-empty [of]="settings" icon="pricetag-outline" />
       }
     </app-staff-page>
   `,

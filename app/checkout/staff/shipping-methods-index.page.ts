@@ -19,6 +19,7 @@ export class ShippingMethodIndex {
       backTo: '/controls/shipping',
       offered: 'shipping_method',
     },
+    about: 'Ways in which orders reach people, with what each costs.',
     line: ({ price }) => this.money(price),
   };
 }

@@ -26,7 +26,13 @@ import { engagersRoute, listHelp } from './help';
           }
         </div>
       } @else {
-        <app-empty icon="happy-outline" button="Add" [of]="engagers" (press)="open('add')" />
+        <app-empty
+          icon="happy-outline"
+          line="Reactions that members can give to messages and posts."
+          button="Add"
+          [of]="engagers"
+          (press)="open('add')"
+        />
       }
     </app-staff-page>
   `,

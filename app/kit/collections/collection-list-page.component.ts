@@ -55,7 +55,13 @@ import { type RowAction, type Stored, uploadAction } from './row-actions';
           (opened)="open($event.id)"
         />
       } @else {
-        <app-empty [of]="collections" icon="albums-outline" button="Add" (press)="open('add')" />
+        <app-empty
+          [of]="collections"
+          icon="albums-outline"
+          [line]="pages.plural + ' that belong together.'"
+          button="Add"
+          (press)="open('add')"
+        />
       }
       @if (loose().length) {
         <ion-list>

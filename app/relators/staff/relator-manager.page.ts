@@ -16,6 +16,7 @@ export class RelatorManagerPage {
   protected readonly kind: OrderedKind = {
     heading: 'Relators',
     what: 'relator',
+    about: 'What members keep together, such as a family or a project.',
     collection: 'relators',
     route: '/relator',
     backTo: '/controls/tools',

@@ -16,6 +16,7 @@ export class InteractorManagerPage {
   protected readonly kind: OrderedKind = {
     heading: 'Interactors',
     what: 'interactor',
+    about: 'Kinds of rooms in which your members write to each other.',
     collection: 'interactorConfigs',
     route: '/interactor/manager',
     backTo: '/controls/tools',
