@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
 import { journey } from './browser.ts';
 import { Person } from './person.ts';
 
@@ -75,4 +76,30 @@ journey('a new look is on every open screen at once', async ({ business, person 
   for (const { page } of members) {
     await page.waitForFunction(() => getComputedStyle(document.documentElement).getPropertyValue('--ion-color-primary') === '#c0ffee');
   }
+});
+
+journey('in the app from a store the start picture goes, and the status bar has the color of the page', async ({ person }) => {
+  const member = await person('member');
+  const bridge = await readFile('node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js', 'utf8');
+  const plugins = { App: ['addListener'], SplashScreen: ['hide'], StatusBar: ['setBackgroundColor', 'setStyle'] };
+  const headers = Object.entries(plugins).map(([name, methods]) => ({
+    name,
+    methods: methods.map((name) => ({ name, rtype: 'promise' })),
+  }));
+  // What a phone puts before the app, with answers of its own
+  await member.page.addInitScript(`
+    window.asked = new Set();
+    window.androidBridge = {
+      postMessage(text) {
+        const call = JSON.parse(text);
+        asked.add(call.pluginId + '.' + call.methodName);
+        setTimeout(() => Capacitor.fromNative({ ...call, success: true, data: {} }));
+      },
+    };
+    window.Capacitor = { Plugins: {}, PluginHeaders: ${JSON.stringify(headers)} };
+    ${bridge}
+  `);
+  await member.page.reload();
+  await member.isAt('#/location');
+  await member.page.waitForFunction(`asked.has('SplashScreen.hide') && asked.has('StatusBar.setBackgroundColor')`);
 });
