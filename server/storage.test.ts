@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
+import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
-import { testBusiness } from '../tests/business.ts';
+import { TestClock, put, testBusiness } from '../tests/business.ts';
+import { openDocuments } from './documents/documents.ts';
+import { Storage } from './storage.ts';
 
 test('a member fills neither the database nor the disk, and gets back what is deleted', async () => {
   await using business = await testBusiness({ memberStorage: 100_000 });
@@ -34,4 +37,19 @@ test('a member fills neither the database nor the disk, and gets back what is de
   for (const n of [1, 2]) await asSam.doc(`users/${anna.uid}/drafts/o${n}`).delete();
   await order(4).set({ uid: anna.uid, text });
   assert.equal(await upload(15_000), 200);
+});
+
+test('a business from before, whose new records counted themselves, counts them once', async () => {
+  const db = new DatabaseSync(':memory:');
+  const open = () => {
+    const storage = new Storage(db, 1000);
+    return { storage, ...openDocuments(db, new TestClock(), storage) };
+  };
+  open();
+  db.exec(`CREATE TRIGGER documents_added AFTER INSERT ON documents WHEN new.payer IS NOT NULL
+    BEGIN INSERT INTO storage (uid, bytes) SELECT new.payer, octet_length(new.data) + 200 WHERE new.payer IS NOT NULL
+      ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes; END`);
+  const { documents, storage } = open();
+  await documents.write([put('users/anna/drafts/a', { text: 'x'.repeat(400) })], undefined, { uid: 'anna', roles: [] });
+  assert.deepEqual([storage.hasRoom('anna', 300), storage.hasRoom('anna', 400)], [true, false]);
 });

@@ -10,6 +10,7 @@ export class Storage {
   private readonly db: DatabaseSync;
   private readonly most: number;
   private readonly used: StatementSync;
+  private readonly more: StatementSync;
   private readonly arriving = new Map<string, number>();
 
   constructor(db: DatabaseSync, most = Infinity) {
@@ -17,6 +18,7 @@ export class Storage {
     this.most = most;
     db.exec('CREATE TABLE IF NOT EXISTS storage (uid TEXT PRIMARY KEY, bytes INTEGER NOT NULL) WITHOUT ROWID');
     this.used = db.prepare('SELECT bytes FROM storage WHERE uid = ?');
+    this.more = db.prepare('INSERT INTO storage (uid, bytes) VALUES (?, ?) ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes');
   }
 
   get refusal() {
@@ -26,7 +28,10 @@ export class Storage {
   /** Whose quota a write counts for. Staff have none. */
   payer = (writer: Writer | null) => (writer && !isStaff(writer.roles) ? writer.uid : null);
 
-  /** Adds a column `payer` to the table, with triggers that keep the sums. */
+  /**
+   * Adds a column `payer` to the table, with triggers that keep the sums. New rows are counted by `add`: with a trigger for them, SQLite
+   * would keep a copy of every page that it writes, for each row.
+   */
   count(table: string, size: (row: string) => string) {
     const columns = this.db.prepare(`PRAGMA table_info(${table})`).all();
     if (!columns.some(({ name }) => name === 'payer')) this.db.exec(`ALTER TABLE ${table} ADD COLUMN payer TEXT`);
@@ -35,10 +40,15 @@ export class Storage {
       ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes`;
     const less = `UPDATE storage SET bytes = bytes - (${bytes('old')}) WHERE uid = old.payer`;
     this.db.exec(`
-      CREATE TRIGGER IF NOT EXISTS ${table}_added AFTER INSERT ON ${table} WHEN new.payer IS NOT NULL BEGIN ${more}; END;
+      DROP TRIGGER IF EXISTS ${table}_added;
       CREATE TRIGGER IF NOT EXISTS ${table}_removed AFTER DELETE ON ${table} WHEN old.payer IS NOT NULL BEGIN ${less}; END;
       CREATE TRIGGER IF NOT EXISTS ${table}_changed AFTER UPDATE ON ${table} WHEN old.payer IS NOT NULL OR new.payer IS NOT NULL
         BEGIN ${less}; ${more}; END;`);
+  }
+
+  /** To be called in the transaction that adds a row of this size. */
+  add(payer: string | null, bytes: number) {
+    if (payer !== null) this.more.run(payer, bytes + overhead);
   }
 
   hasRoom(payer: string | null, bytes = 0): boolean {

@@ -100,7 +100,7 @@ export class Store implements Documents {
       queryWorker ? queryWorker.list({ db: name, place, fields, from }).answer : toItsEnd(this.reader.entries(place, fields, from)),
     );
     this.sql = {
-      add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data, payer) VALUES (?, ?, ?, ?, ?, ?) RETURNING row`),
+      add: db.prepare(`INSERT INTO ${table} (collection, name, id, version, data, payer) VALUES (?, ?, ?, ?, ?, ?)`),
       change: db.prepare(
         `UPDATE ${table} SET version = ?, data = ?, payer = coalesce(?, payer) WHERE collection = ? AND id = ? RETURNING row`,
       ),
@@ -313,13 +313,19 @@ export class Store implements Documents {
       this.unwritten.delete(path);
       if (!before && !after) continue;
       const id = (after ?? before)?.id ?? '';
-      const written = !after
-        ? this.sql.remove.get(collection, id)
+      const row = !after
+        ? this.sql.remove.get(collection, id)?.['row']
         : before
-          ? this.sql.change.get(after.version, after.text, payer, collection, id)
-          : this.sql.add.get(collection, collection.includes('/') ? lastSegment(collection) : '', id, after.version, after.text, payer);
-      this.indexes.update(change, Number(written?.['row']));
+          ? this.sql.change.get(after.version, after.text, payer, collection, id)?.['row']
+          : this.addRow(collection, after, payer);
+      this.indexes.update(change, Number(row));
     }
+  }
+
+  private addRow(collection: string, { id, version, text }: Stored, payer: string | null) {
+    this.storage.add(payer, Buffer.byteLength(text));
+    const name = collection.includes('/') ? lastSegment(collection) : '';
+    return this.sql.add.run(collection, name, id, version, text, payer).lastInsertRowid;
   }
 }
 

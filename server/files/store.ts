@@ -65,7 +65,10 @@ export class FileStore {
       file.type = await knownType(place + unfinished, type);
       await rename(place + unfinished, place);
       const insert = this.#db.prepare('INSERT INTO files (path, token, type, size, payer) VALUES (?, ?, ?, ?, ?)');
-      await this.#business.documents.write([], () => void insert.run(path, token, file.type, written.bytesWritten, payer));
+      await this.#business.documents.write([], () => {
+        insert.run(path, token, file.type, written.bytesWritten, payer);
+        this.#business.storage.add(payer, written.bytesWritten + Buffer.byteLength(path));
+      });
     } catch (error) {
       await Promise.all([rm(place, { force: true }), rm(place + unfinished, { force: true })]);
       throw error;
