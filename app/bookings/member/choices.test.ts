@@ -33,7 +33,7 @@ test('what can be chosen says how long it takes, what is left and what it costs'
     assert.deepEqual([choice!.places, choice!.price, choice!.disabled && 'disabled'].filter(Boolean), shown, what);
   }
   assert.equal(eventTime(bookable('event', [], party), 'Europe/Berlin', now), 'Mon 22 Mar, 18:05 - 20:05');
-  assert.equal(eventTime(bookable('event', [], party), 'Asia/Tokyo', now), 'Tue 23 Mar, 2:05 AM - 4:05 AM');
+  assert.equal(eventTime(bookable('event', [], party), 'Asia/Tokyo', now), 'Tue 23 Mar, 02:05 - 04:05');
 });
 
 test('classes stand under their days, from now on or as staff say', () => {
