@@ -1,5 +1,5 @@
 /** Length of a time slice in milliseconds. */
-const longest = 5;
+const longest = 3;
 
 /** Processes a long list in time slices, so that it doesn't block the process. */
 export async function inBatches<T>(items: Iterable<T>, work: (item: T) => void): Promise<void> {

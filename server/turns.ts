@@ -5,7 +5,7 @@ import type { Caller } from './business.ts';
 import { FairQueue } from './fair-queue.ts';
 
 /** After this many milliseconds of people's work, the rest of the process gets its turn. */
-const longestRound = 10;
+const longestRound = 5;
 /**
  * Work that took longer than this many milliseconds makes its sender pause for as long, while others are active. Whoever goes on like that
  * gets only a small share of the time, as each such piece is a wait for everybody.

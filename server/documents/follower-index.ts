@@ -36,15 +36,16 @@ export class FollowerIndex<T> {
     };
   }
 
-  concernedBy({ path, collection, before, after }: Changed): Set<T> {
-    const found = new Set<T>();
+  /** Those that a change can affect, in groups as they are kept here: thousands can follow the same place. */
+  concernedBy({ path, collection, before, after }: Changed): Set<ReadonlySet<T>> {
+    const found = new Set<ReadonlySet<T>>();
     for (const name of [path, ...indexScopes(collection)]) {
       const place = this.places.get(name);
       if (!place) continue;
-      for (const item of place.others) found.add(item);
+      found.add(place.others);
       for (const { field, byKey } of place.shelves.values()) {
         for (const record of [before, after]) {
-          for (const key of record ? keysFor([field], record) : []) for (const item of byKey.get(key) ?? []) found.add(item);
+          for (const key of record ? keysFor([field], record) : []) if (byKey.has(key)) found.add(byKey.get(key)!);
         }
       }
     }

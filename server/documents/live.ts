@@ -5,7 +5,7 @@ import type { View } from './access-check.ts';
 import { FollowerIndex } from './follower-index.ts';
 import { QueryStream } from './query-stream.ts';
 import type { Changed } from './stored.ts';
-import { DocumentStream, type Follower, type Stream } from './stream.ts';
+import { DocumentStream, type Follower, type Noted, type Stream } from './stream.ts';
 
 /** Live queries (subscriptions): each distinct query is computed once, and its changes are sent to everybody who follows it. */
 export class Live {
@@ -15,6 +15,8 @@ export class Live {
   /** Streams with changes that haven't been sent yet. */
   private readonly due = new Set<Stream>();
   private working = false;
+  /** How many changes there were. */
+  private count = 0;
 
   constructor(store: Store) {
     this.store = store;
@@ -51,9 +53,18 @@ export class Live {
   }
 
   private update(changes: Changed[]) {
+    const noted = new Map<ReadonlySet<Stream>, Noted[]>();
     for (const change of changes) {
-      for (const stream of this.places.concernedBy(change)) {
-        stream.note(change);
+      const one = { change, place: ++this.count };
+      for (const streams of this.places.concernedBy(change)) {
+        const list = noted.get(streams);
+        if (list) list.push(one);
+        else noted.set(streams, [one]);
+      }
+    }
+    for (const [streams, list] of noted) {
+      for (const stream of streams) {
+        stream.note(list);
         this.due.add(stream);
       }
     }

@@ -109,7 +109,7 @@ export class QueryStream extends Stream {
   private async lookLonger() {
     const search = (this.search = this.store.ask(this.view, this.head));
     // The search sees everything up to now.
-    this.changes.clear();
+    this.noted = [];
     try {
       const { message, count, edge, paths } = await search.answer;
       if (this.search !== search) return;
@@ -118,7 +118,7 @@ export class QueryStream extends Stream {
       this.endAt(count, edge ? [new Stored(edge)] : []);
       this.keep(message);
       this.tell(message);
-      if (this.changes.size > 0) this.found = new Set(paths.toString().split('\n'));
+      if (this.noted.length > 0) this.found = new Set(paths.toString().split('\n'));
       this.catchUp();
       this.found = null;
     } catch (error) {

@@ -32,6 +32,12 @@ function forgetAnswer(stream: Stream) {
   answers.delete(stream);
 }
 
+/** A change with its place in the order of all. */
+export interface Noted {
+  change: Changed;
+  place: number;
+}
+
 interface Difference {
   put: Iterable<Stored>;
   drop: Iterable<string>;
@@ -46,8 +52,8 @@ export abstract class Stream {
   onEnd = () => {};
   protected readonly store: Store;
   protected readonly view: View;
-  /** Changes that haven't been sent yet, by path. */
-  protected readonly changes = new Map<string, Changed>();
+  /** Changes that haven't been sent yet, in lists that streams share. */
+  protected noted: (readonly Noted[])[] = [];
   /** With how often each follows: a client that follows the same twice gets one message. */
   private readonly followers = new Map<Follower, number>();
 
@@ -73,9 +79,20 @@ export abstract class Stream {
     forgetAnswer(this);
   }
 
-  note(change: Changed) {
-    const earlier = this.changes.get(change.path);
-    this.changes.set(change.path, earlier ? { ...change, before: earlier.before } : change);
+  note(changes: readonly Noted[]) {
+    this.noted.push(changes);
+  }
+
+  /** One for each record, from what it was to what it is. */
+  private takeChanges(): Changed[] {
+    const changes = new Map<string, Changed>();
+    for (const { change } of this.noted.flat().sort((a, b) => a.place - b.place)) {
+      const earlier = changes.get(change.path);
+      if (earlier) earlier.after = change.after;
+      else changes.set(change.path, { ...change });
+    }
+    this.noted = [];
+    return [...changes.values()];
   }
 
   /** All records of this moment, or null if a search takes longer. */
@@ -93,11 +110,10 @@ export abstract class Stream {
 
   /** Sends the changes since the last message. */
   catchUp() {
-    if (this.changes.size === 0 || !this.begun) return;
+    if (this.noted.length === 0 || !this.begun) return;
     // Followers may only see what is on disk.
     this.store.commit();
-    const changes = [...this.changes.values()];
-    this.changes.clear();
+    const changes = this.takeChanges();
     try {
       const difference = this.difference(changes);
       const [put, drop] = [[...(difference?.put ?? [])], [...(difference?.drop ?? [])]];

@@ -148,10 +148,14 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
       fetch(`${url}/files?path=users/${person.uid}/f${n}`, {
         method: 'POST',
         headers: { authorization: `Bearer ${person.token}` },
-        body: new Uint8Array(49_000_000),
+        body: largeFile,
       }),
     ),
 };
+
+/** One for all requests, as the client would run out of memory first. */
+const largeFile = new Uint8Array(49_000_000);
+const longBody = largeFile.subarray(0, 10_000_000);
 
 /** A hundred dates, each with places for all. */
 const hour = 60 * 60 * 1000;
@@ -178,7 +182,7 @@ const half = (url: string) =>
     const asked = request(`${url}/functions/stripeExpressApp/users/checkPasswordUnknown`, { method: 'POST' });
     asked.on('error', () => resolve(new Response()));
     asked.on('response', () => {});
-    asked.write('x'.repeat(10_000_000));
+    asked.write(longBody);
   });
 
 const query = (collection: string, where: object[] = []) => ({ collection, where, order: [] });
@@ -274,11 +278,13 @@ async function serve() {
     const crowd = fork(import.meta.filename, ['members', business.url, JSON.stringify(persons.slice(1))]);
     await once(crowd, 'message');
     for (const name of [...Object.keys(attacks), everything].filter((name) => new RegExp(wanted).test(name))) {
-      const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { silent: true });
+      const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
       await pause(1000);
       const held = mostWork();
       const waits = await measure(crowd, name === everything ? 60 : seconds);
       const most = held();
+      // Nobody would have been held up by it
+      if (worst.exitCode ?? worst.signalCode) throw new Error(`Who ${name} gave up: ${worst.exitCode ?? worst.signalCode}`);
       worst.kill('SIGKILL');
       figure(`99 of 100 answers to ${members} members, while somebody ${name}`, waits[Math.floor(0.99 * (waits.length - 1))]!, 'ms');
       figure('  the slowest', waits.at(-1)!, 'ms');
