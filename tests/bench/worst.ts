@@ -278,7 +278,9 @@ async function serve() {
     const crowd = fork(import.meta.filename, ['members', business.url, JSON.stringify(persons.slice(1))]);
     await once(crowd, 'message');
     for (const name of [...Object.keys(attacks), everything].filter((name) => new RegExp(wanted).test(name))) {
-      const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], { stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
+      const worst = fork(import.meta.filename, [name, business.url, JSON.stringify([persons[0]])], {
+        stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      });
       await pause(1000);
       const held = mostWork();
       const waits = await measure(crowd, name === everything ? 60 : seconds);
