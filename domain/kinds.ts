@@ -2,7 +2,13 @@ import type { Data } from './documents.ts';
 import { isMap } from './encoding.ts';
 
 /** Gives a stored value as a field needs it, or null for one that makes no sense there. */
-export type Kind<T = unknown> = (value: unknown) => T | null;
+export type Kind<T = unknown> = (value: unknown, earlier?: Earlier) => T | null;
+
+/** An earlier version of a record. What hasn't changed since is read as it was then. */
+export interface Earlier {
+  stored: Data;
+  read: Data;
+}
 
 /** These two fit fields of whatever type: some hold one of a few texts, and of others nobody knows more. */
 export const anything: Kind<never> = (value) => value as never;
@@ -92,13 +98,18 @@ export function like<T extends object>(fresh: Partial<T>, kinds: Kinds<Known<T>>
     const empty = hasNoDefault.has(key) ? () => undefined : emptyOf(begins, kind);
     return { key, kind, type: types.get(kind), empty, isNeeded: begins === '' || Array.isArray(begins) || isMap(begins) };
   });
-  return (value) => {
+  return (value, earlier) => {
     if (!isMap(value)) return null;
     let whole = value;
     for (const { key, kind, type, empty, isNeeded } of fields) {
       const stored: unknown = value[key];
       if (typeof stored === type || (stored === null && !isNeeded)) continue;
-      const read = stored === undefined || stored === null ? empty() : (kind(stored) ?? empty() ?? null);
+      const read =
+        earlier && earlier.stored[key] === stored
+          ? earlier.read[key]
+          : stored === undefined || stored === null
+            ? empty()
+            : (kind(stored) ?? empty() ?? null);
       if (read === stored) continue;
       if (whole === value) whole = { ...value };
       whole[key] = read;

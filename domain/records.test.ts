@@ -43,6 +43,19 @@ test('a whole record is read as it is, so that long lists cost nothing', () => {
   assert.equal(asRead('bookables/bookables/bookables/a', bookable), bookable);
 });
 
+test('a changed record reads the same, whether or not its earlier version is known', () => {
+  const cases: [path: string, stored: Data, changes: Data][] = [
+    ['products/a', { price: '40', inventoryTrackers: [{ id: 's' }] }, { price: 50 }],
+    ['products/a', { basePrice: 40 }, { basePrice: 50, title: 7 }],
+    ['bookings/a', { startTime: 'soon', bookable: { name: 7 } }, { bookable: { name: 'Yoga' } }],
+    ['bookings/a', { bookable: { name: 7 }, number: '2' }, { number: null, paid: 'yes' }],
+  ];
+  for (const [path, stored, changes] of cases) {
+    const now = { ...stored, ...changes };
+    assert.deepEqual(asRead(path, now, { stored, read: asRead(path, stored) }), asRead(path, now), path);
+  }
+});
+
 test('an edit changes what was edited, and keeps the rest as it is stored', () => {
   const stored = { name: 7, orderStatus: [{ name: 'new' }, { name: 'sent' }], tipSuggestions: '5' };
   const path = 'checkoutSettings/checkoutSettings';

@@ -19,7 +19,7 @@ import type { Data } from './documents.ts';
 import { isMap } from './encoding.ts';
 import { type EngagementRecord, newEngager } from './engagements.ts';
 import { newField, newForm, newFormCollection, newSubmission } from './forms/form.ts';
-import { type Kind, anything, date, flag, like, listOf, number, text } from './kinds.ts';
+import { type Kind, type Earlier, anything, date, flag, like, listOf, number, text } from './kinds.ts';
 import { newLocation } from './new-location.ts';
 import { newMedia } from './media.ts';
 import { newNote, newNotebook, newNotebookCollection } from './notes.ts';
@@ -326,9 +326,9 @@ const kinds: Record<string, Kind<Data>> & { theme?: never } = {
  * A stored record as everybody reads it, whoever has written it: another system, a script of staff, an import or an older version. What
  * it lacks is empty, and each value is of the right kind. What is stored stays as it is.
  */
-export function asRead(path: string, stored: Data): Data {
+export function asRead(path: string, stored: Data, earlier?: Earlier): Data {
   const kind = kinds[kindName(path)];
-  return kind?.(stored) ?? stored;
+  return kind?.(stored, earlier) ?? stored;
 }
 
 const kindName = (path: string) =>

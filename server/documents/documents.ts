@@ -286,7 +286,7 @@ export class Store implements Documents {
       const { collection, id } = splitPath(path);
       // Random, so that a deleted and recreated document never repeats a version.
       const version = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER);
-      const after = data && new Stored({ collection, id, version, data: encode(data) }, isPlain ? data : undefined);
+      const after = data && new Stored({ collection, id, version, data: encode(data) }, isPlain ? data : undefined, before);
       return { path, collection, before, after };
     });
   }

@@ -41,42 +41,47 @@ export class Guards {
    * of each document.
    */
   judge(changes: Changed[], caller: Writer | null, make: (writes: Write[]) => Changed[]): Changed[] {
-    if (changes.every(({ path }) => this.fitting(path).length === 0)) return changes;
+    const inLine = (change: Changed, caller: Writer | null, step: number) => ({ change, caller, step, guards: this.fitting(change.path) });
+    const waiting = changes.map((change) => inLine(change, caller, 0));
+    if (waiting.every(({ guards }) => guards.length === 0)) return changes;
+    const placeOf = ({ guards }: (typeof waiting)[number]) => guards[0]?.value.place ?? turns.length * perTurn;
+    waiting.sort((a, b) => placeOf(a) - placeOf(b));
+
     const all = new Map(changes.map((change) => [change.path, change]));
     const add = (writes: Write[]) => {
       const made = make(writes);
       for (const change of made) all.set(change.path, { ...change, before: (all.get(change.path) ?? change).before });
       return made;
     };
-
-    const orderOf = ({ path }: Changed) => this.fitting(path)[0]?.value.place ?? turns.length * perTurn;
-    const waiting = changes.map((change) => ({ change, caller, step: 0, place: orderOf(change) })).sort((a, b) => a.place - b.place);
-    for (const { change, caller, step } of waiting) {
+    for (const { change, caller, step, guards } of waiting) {
       const { path, before } = change;
+      let { after } = change;
       const trusted = !caller || isStaff(caller.roles);
       // Members are judged by every letter of what they send
       const shown = (record: Stored | null) => record && (trusted ? recordOf(record) : { ...record.data, id: record.id });
       if (step > mostSteps) throw new Error(`The guard of "${path}" and others answer each other without an end.`);
-      for (const { value, params } of this.fitting(path)) {
-        const after = all.get(path)?.after ?? null;
+      const guarded: Guarded = {
+        path,
+        params: {},
+        // decoded only when a guard reads it: a calendar with all its free times takes a while
+        get before() {
+          return shown(before);
+        },
+        get after() {
+          return shown(after);
+        },
+        time: this.clock.now(),
+        caller,
+        trusted,
+        correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),
+        // Counts as the backend's own write, and is guarded as well.
+        write: (...writes) => void waiting.push(...add(writes).map((made) => inLine(made, null, step + 1))),
+      };
+      for (const { value, params } of guards) {
+        after = all.get(path)?.after ?? null;
         if (after?.text === before?.text) break;
-        const answer: unknown = value.guard({
-          path,
-          params,
-          // decoded only when a guard reads it: a calendar with all its free times takes a while
-          get before() {
-            return shown(before);
-          },
-          get after() {
-            return shown(after);
-          },
-          time: this.clock.now(),
-          caller,
-          trusted,
-          correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),
-          // Counts as the backend's own write, and is guarded as well.
-          write: (...writes) => void waiting.push(...add(writes).map((made) => ({ change: made, caller: null, step: step + 1, place: 0 }))),
-        });
+        guarded.params = params;
+        const answer: unknown = value.guard(guarded);
         if (answer instanceof Promise) throw new Error(`The guard of "${path}" can't wait for anything: the transaction goes on.`);
       }
     }

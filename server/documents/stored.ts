@@ -1,4 +1,5 @@
 import type { Data } from '#domain/documents';
+import type { Earlier } from '#domain/kinds';
 import type { Entry } from '#domain/queries';
 import { decode, encode } from '#domain/encoding';
 import { asRead } from '#domain/records';
@@ -26,10 +27,12 @@ export class Stored implements Entry {
   readonly text: string;
   private decoded: Data | undefined;
   private read: Data | undefined;
+  private readonly earlier: Earlier | undefined;
 
-  /** `decoded` is what the text says, if that is known already. */
-  constructor({ collection, id, version, data }: Omit<Row, 'row'>, decoded?: Data) {
+  /** `decoded` is what the text says, if that is known already, and `before` the record until then. */
+  constructor({ collection, id, version, data }: Omit<Row, 'row'>, decoded?: Data, before?: Stored | null) {
     this.decoded = decoded;
+    this.earlier = before?.read && { stored: before.data, read: before.read };
     this.path = `${collection}/${id}`;
     this.id = id;
     this.version = version;
@@ -42,7 +45,7 @@ export class Stored implements Entry {
 
   /** As everybody reads it. */
   get record(): Data {
-    return (this.read ??= { ...asRead(this.path, this.data), id: this.id });
+    return (this.read ??= { ...asRead(this.path, this.data, this.earlier), id: this.id });
   }
 }
 
