@@ -103,13 +103,13 @@ journey('a member far away picks a time, on their own clocks or on those of the 
   // The place is open day and night, so a day that begins later has been cut on other clocks
   const tomorrow = anna.page.locator('section').nth(1);
   const times = () => tomorrow.locator('.times ion-button').allInnerTexts();
-  const morning = ['12:00 AM', '1:00 AM', '2:00 AM', '3:00 AM', '4:00 AM', '5:00 AM'];
+  const morning = ['00:00', '01:00', '02:00', '03:00', '04:00', '05:00'];
   assert.deepEqual(await times(), morning);
   await anna.page.getByText(/Tap this note/).click();
   await anna.see(/Available times shown in Europe\/London's local timezone/);
   assert.deepEqual(await times(), morning);
   await tomorrow.getByRole('button', { name: /^More times/ }).click();
-  await tomorrow.getByRole('button', { name: '11:00 AM' }).click();
+  await tomorrow.getByRole('button', { name: '11:00' }).click();
   await anna.page.waitForURL(/newbooking/);
   const chosen = new Date(decodeURIComponent(anna.page.url().split('date=')[1]!));
   assert.equal(chosen.toLocaleTimeString('en-GB', { timeZone: 'Europe/London' }), '11:00:00');
