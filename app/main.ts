@@ -16,7 +16,7 @@ import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
 import { SHEETS } from './platform/overlays/sheets';
 import { AppComponent } from './shell/app.component';
-import { fetchFirstPage } from './shell/first-page';
+import { fetchFirstPage, fetchLogin } from './shell/first-page';
 import { routes } from './shell/routes';
 import { sheets } from './shell/sheets';
 
@@ -35,6 +35,6 @@ bootstrapApplication(AppComponent, {
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     { provide: SHEETS, useValue: sheets },
     provideServiceWorker('ngsw-worker.js', { enabled: environment.production }),
-    provideAppInitializer(() => inject(ThemeService).loadThemeInInitializer()),
+    provideAppInitializer(() => inject(ThemeService).loadThemeInInitializer().then(fetchLogin)),
   ],
 }).catch((error: unknown) => console.error(error));

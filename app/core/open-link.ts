@@ -19,7 +19,7 @@ export function linkOpener() {
 
 declare global {
   /** Made with each build: fetches all files of a page at once, which would be learnt of one after the other. */
-  var fetchPage: ((module: PageModule) => void) | undefined;
+  var fetchPage: ((module: PageModule | 'login') => void) | undefined;
   /** Staff's pages are told of once staff are here. */
   var addPages: ((staff: unknown) => void) | undefined;
 }

@@ -19,3 +19,8 @@ export function fetchFirstPage(): void {
   // Whoever opens the page hears of a failure
   if (entry && 'page' in entry) loadPage(entry.page)().catch(() => undefined);
 }
+
+/** "Login" is the first thing that people press who were never here. Its files come while the first page is drawn, when the line is free. */
+export function fetchLogin(): void {
+  if (localStorage.getItem(key) === null) globalThis.fetchPage?.('login');
+}

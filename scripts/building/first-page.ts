@@ -5,12 +5,19 @@ import { isNamedByContent } from '../../server/built-files.ts';
 import { readCode, withImports } from './built-code.ts';
 import { usualPages } from './usual-pages.ts';
 
+/** Scripts that no page names, and that are needed soon. */
+interface Early {
+  records: string;
+  /** What "Login" opens, the first thing that people press. */
+  login: string[];
+}
+
 /**
  * A page is made of several files, and the browser learns of some only from the others. On a weak line that is most of the wait, so it is told
  * of all of them at once: by a script that runs before the app, for the first page of this device, and by the app for each page that is opened.
  * Whoever was never here begins with the sign page. Gives what every device needs.
  */
-export async function writeFirstPage(folder: string, records: string): Promise<Set<string>> {
+export async function writeFirstPage(folder: string, early: Early): Promise<Set<string>> {
   const code = await readCode(folder);
   const there = withImports(code, code.main);
   const own = (file: string) => [...withImports(code, file)].filter((one) => !there.has(one));
@@ -22,7 +29,7 @@ export async function writeFirstPage(folder: string, records: string): Promise<S
         .filter(({ guard }) => (guard === 'StaffGuard') === isStaff)
         .map(({ page }) => [page, own(code.pages.get(page)!).map(numberOf)]),
     );
-  const pages = filesOf(false);
+  const pages = { ...filesOf(false), login: early.login.flatMap(own).map(numberOf) };
   await writeFile(
     join(folder, 'first-page.js'),
     `{
@@ -38,14 +45,14 @@ export async function writeFirstPage(folder: string, records: string): Promise<S
   };
   const home = localStorage.getItem('homePage');
   fetchPage(home ?? 'SigninPageModule');
-  if (home) name(${JSON.stringify(records)});
+  if (home) name(${JSON.stringify(early.records)});
 }
 `,
   );
   const known = files.length;
   const more = { pages: filesOf(true), files: files.slice(known) };
   await writeFile(join(folder, 'staff-pages.json'), JSON.stringify(more));
-  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')!), ...own(records)]);
+  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')!), ...own(early.records)]);
   const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)!))).difference(first);
   // What the app fetches ahead for whom it is (`app/shell/pages-ahead.ts`)
   const staff = [...code.texts.keys()].filter((file) => isNamedByContent(file) && !first.has(file) && !members.has(file));

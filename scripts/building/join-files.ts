@@ -36,7 +36,8 @@ export async function joinFiles<Early extends string>(folder: string, early: rea
       {
         name: 'built-scripts',
         resolveId: (name) => (texts.has(local(name)) ? local(name) : { id: name, external: true }),
-        load: (file) => texts.get(file),
+        // What only defines things is left out where nobody uses it
+        load: (file) => ({ code: texts.get(file)!, moduleSideEffects: file === main }),
       },
     ],
   });
