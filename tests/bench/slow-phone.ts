@@ -3,17 +3,21 @@ import type { Page } from 'playwright-core';
 const slowness = 4;
 const line = { offline: false, latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8 };
 
-/** Makes this a slow phone that was never here: a processor four times slower than this machine's, and a weak line. Gives what it has fetched. */
-export async function slowPhone(page: Page): Promise<() => number> {
+/** Makes this a slow phone that was never here: a processor four times slower than this machine's, and a weak line. Gives how many bytes had come by then. */
+export async function slowPhone(page: Page): Promise<(milliseconds: number) => number> {
   const device = await page.context().newCDPSession(page);
   await device.send('Network.enable');
   await device.send('Network.clearBrowserCache');
   await device.send('Network.emulateNetworkConditions', line);
   await device.send('Emulation.setCPUThrottlingRate', { rate: slowness });
-  let bytes = 0;
-  device.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength));
+  let began = 0;
+  const files: { time: number; bytes: number }[] = [];
+  device.on('Network.requestWillBeSent', ({ timestamp }) => (began ||= timestamp));
+  device.on('Network.loadingFinished', ({ timestamp, encodedDataLength: bytes }) =>
+    files.push({ time: (timestamp - began) * 1000, bytes }),
+  );
   await page.addInitScript(watch);
-  return () => bytes;
+  return (milliseconds) => files.reduce((sum, { time, bytes }) => (time <= milliseconds ? sum + bytes : sum), 0);
 }
 
 /** When the first screen could be used, in milliseconds. */
