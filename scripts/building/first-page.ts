@@ -29,7 +29,7 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
         .filter(({ guard }) => (guard === 'StaffGuard') === isStaff)
         .map(({ page }) => [page, own(code.pages.get(page)!).map(numberOf)]),
     );
-  const pages = { ...filesOf(false), login: early.login.flatMap(own).map(numberOf) };
+  const pages = { ...filesOf(false), login: early.login.flatMap(own).map(numberOf), records: own(early.records).map(numberOf) };
   await writeFile(
     join(folder, 'first-page.js'),
     `{
@@ -45,7 +45,7 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
   };
   const home = localStorage.getItem('homePage');
   fetchPage(home ?? 'SigninPageModule');
-  if (home) name(${JSON.stringify(early.records)});
+  if (home) fetchPage('records');
 }
 `,
   );

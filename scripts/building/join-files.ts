@@ -19,7 +19,7 @@ export async function joinFiles<Early extends string>(folder: string, early: rea
   const start = withImports(code, main);
   const opened = new Set([...texts.values()].flatMap((text) => namesIn(text, /\bimport\(["'`]\.\/([^"'`]+\.js)["'`]\)/g)));
   const found = early.map((name) => [name, [...opened].find((file) => file.startsWith(`${name}-`))!] as const);
-  const weights = new Map([...pages].map(([page, file]) => [file, page === 'SigninPageModule' ? 300 : usualPages.includes(page) ? 4 : 1]));
+  const weights = new Map([...pages].map(([page, file]) => [file, page === 'SigninPageModule' ? 300 : usualPages.includes(page) ? 10 : 1]));
   for (const [, file] of found) weights.set(file, 40);
 
   const sizes = new Map([...texts].filter(([file]) => !start.has(file)).map(([file, text]) => [file, gzipSync(text).length]));
