@@ -53,8 +53,10 @@ import { SectionPreviewComponent } from './section-preview.component';
     >
       <app-editor-tools slot="fixed" [type]="stack() ? 'page (stacked)' : 'page'" [feature]="draft.record()" [route]="memberRoute()" />
       <ng-template appRow="top">
-        @if (['calls', 'display', 'dynamics'].includes(segment())) {
-          <app-section-preview [section]="draft.record()" [stack]="stack()" />
+        @defer (when hasPreview(); prefetch on idle) {
+          @if (hasPreview()) {
+            <app-section-preview [section]="draft.record()" [stack]="stack()" />
+          }
         }
       </ng-template>
       @switch (segment()) {
@@ -69,7 +71,9 @@ import { SectionPreviewComponent } from './section-preview.component';
           }
         }
         @case ('dynamics') {
-          <app-dynamics-tab [form]="form" />
+          @defer {
+            <app-dynamics-tab [form]="form" />
+          }
         }
         @case ('item') {
           <ion-list>
@@ -101,6 +105,7 @@ export class ContentCrud {
   protected readonly help = help;
 
   protected readonly segment = signal('content');
+  protected readonly hasPreview = computed(() => ['calls', 'display', 'dynamics'].includes(this.segment()));
   protected readonly draft = itemDraft<ContentPageRecord>(pageCollections, {
     id: () => this.cid(),
     fresh: newContentPage,
