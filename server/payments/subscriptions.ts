@@ -9,7 +9,7 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
-import { noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
+import { cardSubscription, noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { intervals, prorations, unlessGone } from './provider.ts';
 
@@ -113,12 +113,15 @@ export function planFunctions(business: Business, { provider, person, customerOf
           const waiting = subscriptions.waiting(id, planId);
           if (waiting) return waiting;
           const customer = await ensureCustomer(id);
-          const key = recordId ? String(recordId) : newId();
+          // with the plan, or a record could name another one than it is paid for
+          const key = recordId ? `${recordId} ${planId}` : newId();
           await subscriptions.begun(id, customer, key);
           const lost = recordId ? await provider().findSubscription(customer, key) : null;
           const made = lost
             ? await provider().subscription(lost)
             : await provider().subscribe(customer, String(paymentMethodId), String(planId), key);
+          if (cardSubscription(documents, made.id)?.givenBack)
+            throw new CallError(409, 'Your last payment for this is on its way back to the card. Please try again in a minute.');
           await subscriptions.made(id, planId, made);
           return made;
         });

@@ -36,10 +36,10 @@ async function studio() {
     return anna;
   };
   const asMember = async (person: Person) => business.connect(await business.signIn(person)).business;
-  const pay = async (person: Person, planId = gold) => {
+  const pay = async (person: Person, planId = gold, recordId?: string) => {
     const again = await business.signIn(person);
     const [card] = (await business.call('stripe/methods/list', { uid: person.uid }, again)).body.data;
-    return business.call('stripe/subscribe', { uid: person.uid, paymentMethodId: card.id, planId }, again);
+    return business.call('stripe/subscribe', { uid: person.uid, paymentMethodId: card.id, planId, recordId }, again);
   };
   const recordFor = ({ uid }: Person, subscriptionId: string, changes: Data = {}) => ({
     ...{ id: `of-${uid}`, uid, subscriptionId, customerId: null, planId: gold, status: 'active', subscribableId: 'gold' },
@@ -218,6 +218,27 @@ test('only what a member pays for opens anything', async () => {
   for (const changes of [{ planId: other }, { status: 'cancelled' }, { subscribableId: 'gym' }]) {
     await assert.rejects(updateCopies(asAnna, 'subscriptions', stored as Owned, changes), { code: 'denied' });
   }
+});
+
+test('a subscription that was paid for one record is found again, but not for a dearer plan, nor once it goes back', async () => {
+  const { business, other, documents, member, pay, recordFor, store, charges } = await studio();
+  await using _ = business;
+  const [anna, ben] = [await member(), await member()];
+  const unheard = (await pay(anna, other, 'of-anna')).body.id;
+  await documents.write([{ type: 'delete', path: `cardSubscriptions/${unheard}` }]);
+  assert.equal((await pay(anna, other, 'of-anna')).body.id, unheard);
+  const gold = (await pay(anna, undefined, 'of-anna')).body.id;
+  assert.notEqual(gold, unheard);
+  await store(anna, recordFor(anna, gold));
+  assert.deepEqual(
+    (await charges(anna)).map(({ amount }) => amount),
+    [1950, 100],
+  );
+
+  const late = (await pay(ben, undefined, 'of-ben')).body.id;
+  await documents.write([{ type: 'merge', path: `cardSubscriptions/${late}`, data: { givenBack: true } }]);
+  assert.equal((await pay(ben, undefined, 'of-ben')).status, 409);
+  await assert.rejects(store(ben, recordFor(ben, late)), /given back/);
 });
 
 test('who subscribes to two plans in two tabs at once pays for one', async () => {
