@@ -48,5 +48,9 @@ export function objectsPath({ id, object_type, object_relevant_relator_id: rid }
   }
 }
 
+/** Whether something with this path can be a record of an entity form. Staff choose the ids of forms, so other collections may be called like one. */
+export const isObjectPath = (path: string): boolean =>
+  /^((users\/[^/]+\/)?custom\/(staff|user|display)|relators\/[^/]+\/implementations\/[^/]+)\/[^/]+\/[^/]+$/.test(path);
+
 /** Records that only staff add, change and delete, whoever sees them. */
 export const isStaffs = (type: ObjectType | null | undefined): boolean => !!type?.startsWith('staff');

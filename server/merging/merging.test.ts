@@ -248,3 +248,20 @@ test('merging makes nobody staff, and takes the role from nobody', async () => {
     [['staff'], ['manager']],
   );
 });
+
+test('a form that is merged takes along its own records, not what else is called like it', async () => {
+  await using business = await testBusiness();
+  const [sam, ben] = [await business.member('staff'), await business.member()];
+  const [key, sale, person] = [
+    put('config/stripe/secret/secret', { secretKey: 'sk_live_1' }),
+    put('ordersArchive/a', { price: 20 }),
+    put(`users/${ben.uid}/custom/user/secret/a`, { name: 'Rex' }),
+  ];
+  await business.documents.write([key, sale, person]);
+  const { business: database } = business.connect(sam);
+  const names = { hooks: 'secret', orders: 'ordersArchive', people: 'users' };
+  for (const [id, mergedFrom] of Object.entries(names)) await database.doc(`${forms.items.path}/${id}`).set({ mergedFrom });
+  await allDone(business);
+  const left = [key.path, sale.path, `users/${ben.uid}`, `users/${ben.uid}/custom/user/hooks/a`];
+  for (const path of left) assert.ok(business.documents.read(path), path);
+});

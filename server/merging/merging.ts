@@ -2,6 +2,7 @@ import { bookablesPath } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { type Data, type QuerySpec, type Write, increment } from '#domain/documents';
 import { encode, textOf } from '#domain/encoding';
+import { isObjectPath } from '#domain/forms/scopes';
 import { assetTypes } from '#domain/library/asset-types';
 import { newsPath } from '#domain/notifications';
 import { lastSegment } from '#domain/paths';
@@ -115,7 +116,7 @@ export function addMerging(business: Business) {
     for (const held of kind.held) await moveHeld(held, from, now);
     if (collection === programsPath) await movePoints(from, id);
     if (kind.collects) {
-      await changeAll(await all(from, true), (record, path) => {
+      await changeAll((await all(from, true)).filter(isObjectPath), (record, path) => {
         const [name, its] = path.split('/').slice(-2) as [string, string];
         return moveTo(path, record, `${path.slice(0, -`${name}/${its}`.length)}${id}/${its}`);
       });
