@@ -119,7 +119,14 @@ test('a member whose record is deleted by an import has no account any more', as
   const { status } = await business.send({ path: 'users/{uid}', userEmail: email, importType: 'delete', password: 'till' });
   assert.deepEqual([status, business.documents.read(`users/${uid}`), business.accounts.find(email)?.uid], [200, null, undefined]);
 
-  const staff = await business.member('staff');
-  const own = await business.send({ path: `users/${staff.uid}`, importType: 'delete' }, staff);
-  assert.deepEqual([own.status, business.accounts.find(staff.email)?.uid], [403, staff.uid], 'one’s own takes the password');
+  const [staff, colleague] = [await business.member('staff'), await business.member('staff')];
+  const ways: [string, Parameters<typeof business.send>[0], Person?][] = [
+    ['one’s own', { path: `users/${staff.uid}` }, staff],
+    ['a colleague’s', { path: `users/${colleague.uid}` }, staff],
+    ['through an endpoint, which staff can open', { path: `users/${colleague.uid}`, password: 'till' }],
+  ];
+  for (const [whose, body, by] of ways) {
+    assert.equal((await business.send({ ...body, importType: 'delete' }, by)).status, 403, `${whose} takes the password`);
+  }
+  assert.ok([staff, colleague].every(({ email }) => business.accounts.find(email)));
 });

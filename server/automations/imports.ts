@@ -5,7 +5,7 @@ import { newPlaceholder, placeholdersPath } from '#domain/bookables';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNotification, newsPath, timed } from '#domain/notifications';
 import { checkDocumentPath, splitPath, withoutSlashes } from '#domain/paths';
-import { isManager, isStaff } from '#domain/roles';
+import { isStaff } from '#domain/roles';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { isMap } from '#domain/encoding';
 import { type EndpointImportRequest, dataEndpointPath, webhooksPath } from '#domain/webhooks';
@@ -117,9 +117,8 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
   }
 
   /** Deletes the account as well: without a record the app wouldn't work for them. */
-  async function deleteMember(uid: string, caller: Caller | null) {
-    if (uid === caller?.uid) throw new CallError(403, 'Please delete your own account in the app, with your password.');
-    if (isManager(accounts.rolesOf(uid))) throw new CallError(403, 'Only a manager may delete a manager, and in the app.');
+  async function deleteMember(uid: string) {
+    if (isStaff(accounts.rolesOf(uid))) throw new CallError(403, 'Accounts of staff are deleted in the app, with a password.');
     await accounts.delete(uid);
   }
 
@@ -137,7 +136,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
       admit(call);
       const write = writeFor(call.body as Partial<EndpointImportRequest>);
       const { collection, id } = splitPath(write.path);
-      if (write.type === 'delete' && collection === 'users') await deleteMember(id, call.caller);
+      if (write.type === 'delete' && collection === 'users') await deleteMember(id);
       else await documents.write([write], undefined, sender, (change) => access.check(sender, change));
       return { path: write.path };
     },
