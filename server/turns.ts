@@ -11,8 +11,8 @@ const longestRound = 5;
  * gets only a small share of the time, as each such piece is a wait for everybody.
  */
 const longWork = 10;
-const longWorkAtFirst = 500;
-const shareOfLongWork = 0.02;
+const longWorkAtFirst = 250;
+const shareOfLongWork = 0.01;
 const longestRest = 5000;
 const othersStay = 500;
 /** After this many milliseconds it is looked again whether those who pause may go on. */

@@ -1,5 +1,6 @@
 /** Backpressure: what waits to be sent to a client, compressed if it is large. */
 
+import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { deflateRaw } from 'node:zlib';
 import type { WebSocket } from 'ws';
@@ -14,7 +15,9 @@ const lookEvery = 100;
 
 const pack = promisify(deflateRaw);
 /** A message to many clients is compressed once. */
-const packed = new WeakMap<Buffer, Promise<Buffer>>();
+const packed = new WeakMap<Buffer, Promise<Buffer | null>>();
+/** Bytes a millisecond, on a slow machine. */
+const packSpeed = 20_000;
 
 const clients = new Set<SendQueue>();
 let looked = 0;
@@ -61,13 +64,13 @@ export class SendQueue {
     if (this.waiting > mostUnread) return this.cutOff();
     const large = this.unpacks && message.length > worthPacking;
     if (!large && this.held === 0) return this.socket.send(message, { binary: false });
-    const ready = large ? packOnce(message) : message;
+    const ready = large ? packOnce(message) : null;
     this.held += message.length;
     this.last = this.last
       .then(async () => {
-        const next = await ready;
+        const small = await ready;
         this.held -= message.length;
-        this.socket.send(next, { binary: large });
+        this.socket.send(small ?? message, { binary: small !== null });
       })
       .catch(() => this.socket.terminate());
   }
@@ -78,9 +81,13 @@ export class SendQueue {
   }
 }
 
-function packOnce(message: string | Buffer): Promise<Buffer> {
+/** Null when that takes too long: the threads that compress also hash passwords and store files, for others. */
+function packOnce(message: string | Buffer): Promise<Buffer | null> {
   const bytes = Buffer.isBuffer(message) ? message : Buffer.from(message);
   let packing = packed.get(bytes);
-  if (!packing) packed.set(bytes, (packing = pack(bytes, { level: 3 })));
+  if (!packing) {
+    const patience = 20 + bytes.length / packSpeed;
+    packed.set(bytes, (packing = Promise.race([pack(bytes, { level: 3 }), pause(patience, null, { ref: false })])));
+  }
   return packing;
 }

@@ -72,7 +72,15 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
     await flood(url, 5, person, (n) => write(n, { type: 'set', path: `${path}/c${n % 1500}`, data: { n } }));
   },
   'opens connections without an end': async (url) => {
-    for (;;) await Promise.all(Array.from({ length: 100 }, () => open(url, null).then((socket) => socket.terminate())));
+    for (;;)
+      await Promise.all(
+        Array.from({ length: 100 }, () =>
+          open(url, null).then(
+            (socket) => socket.terminate(),
+            () => pause(10),
+          ),
+        ),
+      );
   },
   'signs in with wrong passwords': (url) =>
     requests(100, (n) =>
