@@ -36,7 +36,7 @@ export async function joinFiles<Early extends string>(folder: string, early: rea
       {
         name: 'built-scripts',
         resolveId: (name) => (texts.has(local(name)) ? local(name) : { id: name, external: true }),
-        // What only defines things is left out where nobody uses it
+        // Scripts only define things, so each comes when somebody uses it, not with the first that names it
         load: (file) => ({ code: texts.get(file)!, moduleSideEffects: file === main }),
       },
     ],
