@@ -69,6 +69,34 @@ test('of what belongs together nothing stays when the disk is full in its middle
   }
 });
 
+test('what a guard or a message does besides is done with the write, or not at all', async () => {
+  const db = new DatabaseSync(':memory:');
+  const { documents } = openDocuments(db, new TestClock());
+  db.exec('CREATE TABLE papers (text NOT NULL)');
+  const keep = db.prepare('INSERT INTO papers (text) VALUES (?)');
+  const write = async (id: string, ...besides: (string | null)[]) => {
+    let failed = false;
+    const inside = () => {
+      for (const text of besides) keep.run(text);
+    };
+    await documents.write([{ type: 'set', path: `notes/${id}`, data: {} }], () => {
+      documents.write([], inside).catch(() => (failed = true));
+      keep.run(id);
+    });
+    return failed;
+  };
+  assert.equal(await write('done', 'a'), false);
+  assert.equal(await write('without', null), true);
+  await assert.rejects(write('half', 'b', null), /NOT NULL/);
+  await write('later');
+  const papers = db.prepare('SELECT text FROM papers').all();
+  assert.deepEqual(
+    papers.map(({ text }) => text),
+    ['a', 'done', 'without', 'later'],
+  );
+  assert.deepEqual([!!documents.read('notes/without'), documents.read('notes/half')], [true, null]);
+});
+
 test('who puts everything on disk at once leaves it at one commit a turn for those who go on writing', async () => {
   const { documents } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
   let written = 0;

@@ -17,10 +17,10 @@ export class Commits {
   working = false;
   private readonly db: DatabaseSync;
   private open: PromiseWithResolvers<void> | null = null;
-  /** The disk has refused a part of the running work. */
-  private refused = false;
+  /** Why a part of the running work couldn't be done. The rest can't stay without it. */
+  private failure: unknown = null;
   private readonly after: ((saved: boolean) => void)[] = [];
-  private readonly sql: Record<'begin' | 'mark' | 'keep' | 'undo' | 'commit', StatementSync>;
+  private readonly sql: Record<'begin' | 'mark' | 'keep' | 'undo' | 'commit' | 'written', StatementSync>;
 
   constructor(db: DatabaseSync) {
     this.db = db;
@@ -30,44 +30,52 @@ export class Commits {
       keep: db.prepare('RELEASE work'),
       undo: db.prepare('ROLLBACK TO work'),
       commit: db.prepare('COMMIT'),
+      written: db.prepare('SELECT total_changes() AS rows'),
     };
   }
 
   /** Resolves when the work is on disk. When `work` throws, nothing of it stays. */
   async run(work: () => void): Promise<void> {
-    if (this.refused) throw new DiskError();
+    if (this.failure) throw this.failure;
     const open = (this.open ??= this.begin());
-    const outside = this.working;
+    // Work inside of other work stays or goes with it: after each savepoint, SQLite copies all pages that are written.
+    const isInside = this.working;
+    const before = isInside && this.written();
     this.working = true;
     try {
-      this.sql.mark.run();
+      if (!isInside) this.sql.mark.run();
       work();
       // Nobody waits for what runs inside of other work, which can't stay without it.
-      if (this.refused) throw new DiskError();
-      this.sql.keep.run();
+      if (this.failure) throw this.failure;
+      if (!isInside) this.sql.keep.run();
     } catch (error) {
       // On a full disk, SQLite may have rolled back the whole transaction. Everybody in it has to hear that their write failed.
       const isGone = !this.db.isTransaction;
-      if (isGone || isFull(error)) this.refused = true;
+      if (isGone || isFull(error)) this.failure = new DiskError();
+      else if (isInside && this.written() !== before) this.failure = error;
       if (isGone) this.answerAll(error);
       if (this.open !== open) {
         // What the work around this one still writes is undone with the rest.
         if (!this.db.isTransaction) this.sql.begin.run();
       } else {
-        this.sql.undo.run();
-        this.sql.keep.run();
-        throw this.refused ? new DiskError() : error;
+        if (!isInside) {
+          this.sql.undo.run();
+          this.sql.keep.run();
+        }
+        throw this.failure ?? error;
       }
     } finally {
-      this.working = outside;
-      if (!outside) this.goOn();
+      this.working = isInside;
+      if (!isInside) this.goOn();
     }
     return open.promise;
   }
 
+  private written = () => this.sql.written.get()!['rows'];
+
   private goOn() {
-    if (!this.refused) return;
-    this.refused = false;
+    if (!this.failure) return;
+    this.failure = null;
     if (this.open) return;
     if (this.db.isTransaction) this.db.exec('ROLLBACK');
     for (const run of this.after) run(false);
