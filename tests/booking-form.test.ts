@@ -123,10 +123,12 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await offer(business, yoga([{}], terms));
   const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
   await anna.see('10/10 places available. (book now)');
+  await (await anna.field('Change number')).click();
+  await anna.page.keyboard.type('3');
+  await anna.see('$60');
   await anna.fill('Change number', '11');
   await anna.see('you cannot exceed 10 for this bookable');
   await anna.fill('Change number', '3');
-  await anna.see('$60');
   await anna.tap('For someone else?');
   await anna.fill('First Name', 'Ben');
   await offer(business, yoga([{ capacity: 2 }], terms));

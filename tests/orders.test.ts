@@ -161,7 +161,8 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   const alert = anna.page.locator('ion-alert');
   const answer = async (row: string, text: string, yes: string) => {
     await anna.tap(row);
-    await alert.locator('input, textarea').fill(text);
+    await alert.locator('input, textarea').click();
+    await anna.page.keyboard.type(text);
     await anna.tap(yes);
     await alert.waitFor({ state: 'detached' });
   };

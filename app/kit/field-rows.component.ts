@@ -9,6 +9,7 @@ import { IonRange } from '@ionic/angular/ion-range';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import type { Data } from '#domain/documents';
+import { selectText } from '../core/select-text';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { ImagesFieldComponent } from './media/images-field.component';
 import { MediaFieldComponent } from './media/media-field.component';
@@ -213,7 +214,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                       [label]="row.label"
                       [placeholder]="row.placeholder"
                       [formField]="field"
-                      (ionFocus)="field().value() === 0 && select($event)"
+                      (focusin)="field().value() === 0 && selectText($event)"
                       (ionInput)="react(row)"
                     />
                   </ion-item>
@@ -294,13 +295,9 @@ export class FieldRowsComponent<T extends Data> {
   });
 
   protected readonly fieldAt = fieldAt;
+  protected readonly selectText = selectText;
   protected readonly fieldOf = (row: FieldRow<T>) => ('key' in row ? fieldAt(this.form() as never, row.key) : null);
   protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message ?? expectedIn(row, this.form());
-
-  /** Selects a default 0, so that typing replaces it. */
-  protected select({ target }: Event) {
-    (target as HTMLElement).querySelector('input')?.select();
-  }
 
   /** Once the field itself has its new value. */
   protected react(row: FieldRow<T>) {

@@ -28,6 +28,7 @@ import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
 import { AuthService } from '../../core/auth.service';
 import { moneyWriter } from '../../core/money';
+import { selectText } from '../../core/select-text';
 import { setCopies } from '../../core/update-copies';
 import { keepTyped } from '../../core/keep-typed';
 import { LocationService } from '../../core/location.service';
@@ -162,6 +163,7 @@ export class BookingCrud {
 
   /** As typed; null for an emptied field. */
   protected readonly number = signal<number | null>(1);
+  protected readonly selectText = selectText;
   protected readonly paymentMethod = signal<string | null>(null);
   protected readonly note = signal<string | null>(null);
   protected readonly bookingForSomeoneElse = signal(false);

@@ -29,6 +29,7 @@ import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
 import { OpencloseService } from '../../core/openclose.service';
 import { PaymentService } from '../../core/payment.service';
+import { selectText } from '../../core/select-text';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -164,7 +165,10 @@ export class CheckoutPage {
   }
 
   private async adjustQuantity(line: CartLineRecord): Promise<void> {
-    const typed = await this.overlays.typed('Adjust Quantity', 'Change', { type: 'number', value: line.quantity, min: 0, max: 100 });
+    const typed = await this.overlays.typed('Adjust Quantity', 'Change', {
+      ...{ type: 'number', value: line.quantity, min: 0, max: 100 },
+      attributes: { onFocus: selectText },
+    });
     if (typed === null) return;
     const quantity = parseFloat(typed);
     if (quantity > 0) await this.orders.setQuantity(line, quantity);
