@@ -32,7 +32,7 @@ export class DiscountCodesService {
 
   /** Asks somebody for a code. Who can't use it hears why. */
   async enter(place: DiscountPlace, header: string, placeholder: string): Promise<DiscountCode | null> {
-    const typed = await this.overlays.typed(header, 'Claim', { placeholder });
+    const typed = await this.overlays.typed(header, 'Claim', { placeholder, attributes: { autocapitalize: 'off', autocomplete: 'off' } });
     if (typed === null) return null;
     const { code, message } = await this.overlays.busy(() => this.claim(typed, place));
     if (message) await this.feedback.presentToast(message, 3000);
