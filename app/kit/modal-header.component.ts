@@ -13,6 +13,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
 @Component({
   selector: 'app-modal-header',
   imports: [IonBadge, IonButton, IonButtons, IonHeader, IonIcon, IonTitle, IonToolbar],
+  host: { '[class.worded]': 'done()' },
   template: `
     <ion-header>
       <ion-toolbar>
@@ -43,6 +44,18 @@ import { Overlays } from '../platform/overlays/overlays.service';
   styles: `
     :host(:not(.long)) ion-badge {
       margin-inline-start: var(--space-8);
+    }
+    /* Beside a word, a question takes two lines */
+    :host(.worded) ion-title {
+      padding-inline: 4.75rem;
+    }
+    :host(.worded) span {
+      display: -webkit-box;
+      -webkit-box-orient: vertical;
+      -webkit-line-clamp: 2;
+      overflow: hidden;
+      line-height: 1.2;
+      white-space: normal;
     }
     /* Beside two buttons a long heading takes several lines */
     :host(.long) ion-title {

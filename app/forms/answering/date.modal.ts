@@ -12,7 +12,7 @@ import { DateWheelsComponent } from './date-wheels.component';
   selector: 'app-date-modal',
   imports: [DateWheelsComponent, IonButton, ModalHeaderComponent],
   template: `
-    <app-modal-header [heading]="item().name ?? ''">
+    <app-modal-header class="worded" [heading]="item().name ?? ''">
       <ion-button end strong (click)="overlays.closeModal(picked(), 'save')">Done</ion-button>
     </app-modal-header>
     <app-date-wheels [item]="item()" [value]="picked()" (pick)="picked.set($event)" />
