@@ -99,6 +99,14 @@ import { Templates } from './templates.service';
     .column {
       min-width: 0;
     }
+    /* Rather wider than a word that breaks, as "Membership-s" */
+    .column:only-child {
+      min-width: auto;
+      max-width: 100%;
+    }
+    .column:only-child h2 {
+      overflow-wrap: break-word;
+    }
     .start,
     .end {
       box-sizing: border-box;
