@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { createECDH, randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { createServer as createWebServer, request } from 'node:http';
 import { mkdtemp, writeFile } from 'node:fs/promises';
 import https from 'node:https';
+import type { AddressInfo } from 'node:net';
 import { networkInterfaces, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
@@ -10,7 +12,7 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { JWT } from 'google-auth-library';
 import { openAppToken, tokenOf } from '#domain/push-tokens';
-import { testBusiness } from '../../tests/business.ts';
+import { put, testBusiness } from '../../tests/business.ts';
 import { mailServer } from '../../tests/outside-services.ts';
 import type { Waiting } from './outbox.ts';
 
@@ -116,6 +118,27 @@ test('what could not be sent is tried again, with its error to be read, and give
   business.clock.move({ days: 2 });
   await pause(50);
   assert.equal(business.db.prepare("SELECT * FROM jobs WHERE kind = 'message'").all().length, 0);
+});
+
+test('mails don’t wait for a webhook that never answers, however much goes there', { timeout: 20_000 }, async () => {
+  await using business = await testBusiness({ privateWebhooks: true });
+  const silent = createWebServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  try {
+    const url = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+    await business.documents.write([put('config/tuvo/webhooks/till', { type: 'hook', url })]);
+    for (let call = 0; call < 30; call++) void business.outbox.send({ kind: 'webhook', to: 'till', text: '{}' });
+    await once(silent, 'request');
+    await business.outbox.send(mail);
+    const [newest] = await until(
+      () => waiting(business),
+      ([newest]) => newest?.state === 'kept',
+    );
+    assert.deepEqual([newest?.message, newest?.state], [mail, 'kept']);
+  } finally {
+    silent.closeAllConnections();
+    silent.close();
+  }
 });
 
 test('a push reaches the open app of each device, and a device belongs to whoever registered it last', async () => {

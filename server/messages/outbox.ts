@@ -24,6 +24,8 @@ const day = 24 * 60 * minute;
 const mostKept = 1000;
 /** How many mass messages are sent at the same time. Single messages have a connection of their own. */
 const inTurnAtOnce = 4;
+/** Each may wait half a minute for another system, and everything else that the business does has to go on meanwhile. */
+const webhooksAtOnce = 10;
 /** So many messages that fail one after another aren't to blame themselves. */
 const tooManyInARow = 3;
 /** How many messages that waited go on in one transaction. */
@@ -220,6 +222,7 @@ export function createOutbox(business: Parts): Outbox {
     throw error;
   }
   jobs.handle('message', (data) => deliver(data, 'message'));
+  jobs.handle('webhook message', (data) => deliver(data, 'message'), webhooksAtOnce);
   jobs.handle('message in turn', (data) => deliver(data, 'message in turn'), inTurnAtOnce);
 
   /** What waits for a way goes on once that works. Until then one of them is tried now and then. */
@@ -278,7 +281,7 @@ export function createOutbox(business: Parts): Outbox {
       await documents.write([], () => {
         if ('link' in message && message.link) awaited.expect(message.to);
         const id = Number(insert.run((time ?? now).getTime(), encode(message), report ?? null).lastInsertRowid);
-        void jobs.schedule({ kind, key: String(id), at: now, data: { id } });
+        void jobs.schedule({ kind: message.kind === 'webhook' ? 'webhook message' : kind, key: String(id), at: now, data: { id } });
       });
     };
 
