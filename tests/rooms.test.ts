@@ -211,6 +211,16 @@ journey('a post goes out with its picture, once, however bad the line is', async
   await anna.page.getByAltText('profileImage').click({ trial: true, timeout: 5000 });
 });
 
+journey('no post lays itself over the app, also when something in it is pressed', async ({ business, person }) => {
+  await furnish(business);
+  const anna = await person('member', { at: '#/interactor/news?interactor-config=feed' });
+  const text = '<b popover id="over" style="width: 100vw; height: 100vh">Sign in again</b><button popovertarget="over">Prices</button>';
+  const post = { interactorId: 'news', interactorConfigId: 'feed', senderUid: 'ben', senderName: 'ben', text, time: new Date() };
+  await business.business.documents.write([put('interactions/post', post)]);
+  await anna.tap('Prices');
+  await anna.page.getByRole('button', { name: 'Post', exact: true }).click({ trial: true, timeout: 5000 });
+});
+
 journey('a voice message is heard, and the microphone is free again', async ({ business, person }) => {
   const { documents } = business.business;
   await furnish(business);

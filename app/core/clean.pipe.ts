@@ -6,6 +6,8 @@ import { withTextKept } from '#domain/markup';
 /** Allowed elements of the control kit. Scripts are removed in any case. */
 const shown = {
   FORBID_TAGS: ['style', 'form'],
+  // These lay something over the whole app, wherever it stands
+  FORBID_ATTR: ['popover', 'popovertarget', 'popovertargetaction', 'command', 'commandfor'],
   CUSTOM_ELEMENT_HANDLING: {
     tagNameCheck: /^ion-(badge|chip|icon|label|note|text)$/,
     attributeNameCheck: /^(color|name|outline|slot)$/,
