@@ -5,19 +5,24 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { newHomepageRule } from '../domain/home-route.ts';
 import { readSettings } from '../server/settings.ts';
 import { startBrowser } from './chromium.ts';
 import { openApp, openBusiness, Person } from './person.ts';
 
 /** Opens a new version in this folder, as a build does. */
 function update(appDir: string) {
-  const [page, list] = [join(appDir, 'index.html'), join(appDir, 'ngsw.json')];
-  const text = readFileSync(page, 'utf8').replace('<head>', '<head><meta name="new">');
-  const worker = JSON.parse(readFileSync(list, 'utf8')) as { hashTable: Record<string, string> };
-  worker.hashTable['/index.html'] = createHash('sha1').update(text).digest('hex');
-  for (const packed of ['br', 'gz']) for (const file of [page, list]) rmSync(`${file}.${packed}`, { force: true });
-  writeFileSync(page, text);
-  writeFileSync(list, JSON.stringify(worker));
+  const write = (name: string, text: string) => {
+    for (const packed of ['br', 'gz']) rmSync(join(appDir, `${name}.${packed}`), { force: true });
+    writeFileSync(join(appDir, name), text);
+  };
+  const list = JSON.parse(readFileSync(join(appDir, 'ngsw.json'), 'utf8')) as { hashTable: Record<string, string> };
+  for (const name of ['index.html', 'first-page.js']) {
+    const text = readFileSync(join(appDir, name), 'utf8').replace('<head>', '<head><meta name="new">') + '\n';
+    list.hashTable[`/${name}`] = createHash('sha1').update(text).digest('hex');
+    write(name, text);
+  }
+  write('ngsw.json', JSON.stringify(list));
 }
 
 test('a new version is offered once, at home, to whoever isn’t writing there, and opens at a press', { timeout: 120_000 }, async () => {
@@ -27,21 +32,23 @@ test('a new version is offered once, at home, to whoever isn’t writing there, 
   const business = await openBusiness({ appDir });
   const browser = await startBrowser();
   try {
-    await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { homepage: '/support', homepages: [] } }]);
+    const homepages = [{ ...newHomepageRule(), mode: 'authenticated', group: 'staff', route: '/controls' }];
+    await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { homepage: '/support', homepages } }]);
     const anna = await openApp(browser, business, 'member', {}, { serviceWorkers: 'allow' });
+    const olga = await openApp(browser, business, 'owner', {}, { serviceWorkers: 'allow' });
     const { page } = anna;
     const question = page.getByRole('alertdialog');
-    await page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true));
-    await page.reload();
-    await page.waitForFunction(() => !!navigator.serviceWorker.controller);
+    for (const { page } of [anna, olga]) await page.waitForFunction(() => caches.match('/index.html').then(Boolean));
     await page.getByRole('textbox').pressSequentially('Hello');
 
     update(appDir);
+    await olga.page.goto(business.url);
     const link = new Person(await page.context().newPage());
     await link.page.goto(`${business.url}/#/location`);
     await link.see('Studio');
-    // The worker looks for it some seconds after a page was opened
     const state = () => page.evaluate(async () => (await fetch('/ngsw/state')).text());
+    assert.match(await state(), /NORMAL/, 'the app from before still has all its files');
+    // The worker looks for it some seconds after a page was opened
     while ((await state()).split('=== Version').length < 3) await pause(100);
     assert.equal(await question.count(), 0, 'she is writing');
 
@@ -56,7 +63,9 @@ test('a new version is offered once, at home, to whoever isn’t writing there, 
     await page.locator('meta[name=new]').waitFor({ state: 'attached' });
     await page.getByRole('textbox').waitFor();
     assert.deepEqual([await question.count(), await link.page.getByRole('alertdialog').count()], [0, 0], 'one question is enough');
-    assert.deepEqual([...anna.problems, ...link.problems], []);
+    await olga.tap('Later');
+    await olga.isAt('#/controls');
+    assert.deepEqual([...anna.problems, ...link.problems, ...olga.problems], []);
   } finally {
     await browser.close();
     await business.business.close();

@@ -22,6 +22,8 @@ declare global {
   var fetchPage: ((module: PageModule | 'login') => void) | undefined;
   /** Staff's pages are told of once staff are here. */
   var addPages: ((staff: unknown) => void) | undefined;
+  /** The files that tell which pages to fetch ahead. */
+  var pagesAhead: { members: string; staff: string } | undefined;
 }
 
 /** Has the page behind a link on the device before somebody opens it: the connection may be gone by then. */

@@ -12,7 +12,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
 const askedAbout = 'offeredUpdate';
 
 /** What somebody writes in, or answers first. */
-const busy = 'ion-modal, ion-alert, ion-action-sheet, input:focus, textarea:focus, [contenteditable]:focus';
+const busy = 'ion-modal:not(.overlay-hidden), ion-alert, ion-action-sheet, input:focus, textarea:focus, [contenteditable]:focus';
 
 /** Offers each new version once, at home, where nobody is in the middle of something. Who says "Later" has it at the next start. */
 export function offerUpdates(injector: Injector): void {

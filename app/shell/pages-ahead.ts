@@ -1,5 +1,6 @@
-import { type Injector, effect } from '@angular/core';
+import { type Injector, effect, signal } from '@angular/core';
 import { AuthService } from '../core/auth.service';
+import { connection } from '../platform/hosts';
 
 /** After what the page on screen still fetches. */
 const pause = 5000;
@@ -7,27 +8,37 @@ const pause = 5000;
 /** Puts the pages on the device that this person will open: members' most used ones, and for staff all. Whoever only looks in gets none. */
 export function fetchPagesAhead(injector: Injector): void {
   const { signedIn, entersControls } = injector.get(AuthService);
+  const connected = signal(false);
+  connection.followConnected((now) => connected.set(now));
   const done = new Set<string>();
   effect(
     () => {
-      for (const [who, isHere] of Object.entries({ members: signedIn(), staff: entersControls() })) {
-        if (!isHere || done.has(who)) continue;
+      const here = { members: signedIn(), staff: entersControls() };
+      if (!connected()) return;
+      for (const who of ['members', 'staff'] as const) {
+        if (!here[who] || done.has(who)) continue;
         done.add(who);
-        if (who === 'staff') void nameStaffPages().catch(() => undefined);
-        setTimeout(() => void fetchAll(who).catch(() => done.delete(who)), pause);
+        // What a broken connection has left out comes with the next one
+        fetchFor(who).catch(() => done.delete(who));
       }
     },
     { injector },
   );
 }
 
-async function nameStaffPages(): Promise<void> {
-  globalThis.addPages?.(await (await fetch('staff-pages.json')).json());
+async function fetchFor(who: 'members' | 'staff'): Promise<void> {
+  const list = globalThis.pagesAhead?.[who];
+  if (!list) return;
+  const pages = (await (await fetch(list)).json()) as { ahead: string[] };
+  if (who === 'staff') globalThis.addPages?.(pages);
+  await new Promise((resolve) => setTimeout(resolve, pause));
+  await kept();
+  for (const file of pages.ahead) await fetch(file, { priority: 'low' });
 }
 
-async function fetchAll(who: string): Promise<void> {
-  // Without the service worker nothing would keep them
-  if (!globalThis.navigator.serviceWorker?.controller) return;
-  const files = ((await (await fetch('pages-ahead.json')).json()) as Record<string, string[]>)[who];
-  for (const file of files ?? []) await fetch(file, { priority: 'low' });
+/** Waits for the service worker: without it nothing would keep them. On a first visit it comes late. */
+async function kept(): Promise<void> {
+  const { serviceWorker } = globalThis.navigator;
+  if (!serviceWorker?.controller)
+    await new Promise((resolve) => serviceWorker?.addEventListener('controllerchange', resolve, { once: true }));
 }

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pageRoutes } from '../../domain/routes.ts';
@@ -16,6 +17,8 @@ interface Early {
  * A page is made of several files, and the browser learns of some only from the others. On a weak line that is most of the wait, so it is told
  * of all of them at once: by a script that runs before the app, for the first page of this device, and by the app for each page that is opened.
  * Whoever was never here begins with the sign page. Gives what every device needs.
+ *
+ * What the app reads later is named by its content: an app from before an update goes on with its own lists.
  */
 export async function writeFirstPage(folder: string, early: Early): Promise<Set<string>> {
   const code = await readCode(folder);
@@ -30,10 +33,26 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
         .map(({ page }) => [page, own(code.pages.get(page)!).map(numberOf)]),
     );
   const pages = { ...filesOf(false), login: early.login.flatMap(own).map(numberOf), records: own(early.records).map(numberOf) };
+  const known = files.length;
+  const more = { pages: filesOf(true), files: files.slice(known) };
+  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')!), ...own(early.records)]);
+  const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)!))).difference(first);
+  // What the app fetches ahead for whom it is (`app/shell/pages-ahead.ts`)
+  const staff = [...code.texts.keys()].filter((file) => isNamedByContent(file) && !first.has(file) && !members.has(file));
+  const write = async (name: string, list: object) => {
+    const text = JSON.stringify(list);
+    const file = `${name}-${createHash('sha256').update(text).digest('hex').slice(0, 8)}.json`;
+    await writeFile(join(folder, file), text);
+    return file;
+  };
+  const lists = {
+    members: await write('member-pages', { ahead: [...members] }),
+    staff: await write('staff-pages', { ahead: staff, ...more }),
+  };
   await writeFile(
     join(folder, 'first-page.js'),
     `{
-  const files = ${JSON.stringify(files)};
+  const files = ${JSON.stringify(files.slice(0, known))};
   const pages = ${JSON.stringify(pages)};
   const name = (file) => document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: file }));
   fetchPage = (page) => {
@@ -43,19 +62,12 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
     files.push(...more.files);
     Object.assign(pages, more.pages);
   };
+  pagesAhead = ${JSON.stringify(lists)};
   const home = localStorage.getItem('homePage');
   fetchPage(home ?? 'SigninPageModule');
   if (home) fetchPage('records');
 }
 `,
   );
-  const known = files.length;
-  const more = { pages: filesOf(true), files: files.slice(known) };
-  await writeFile(join(folder, 'staff-pages.json'), JSON.stringify(more));
-  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')!), ...own(early.records)]);
-  const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)!))).difference(first);
-  // What the app fetches ahead for whom it is (`app/shell/pages-ahead.ts`)
-  const staff = [...code.texts.keys()].filter((file) => isNamedByContent(file) && !first.has(file) && !members.has(file));
-  await writeFile(join(folder, 'pages-ahead.json'), JSON.stringify({ members: [...members], staff }));
-  return first;
+  return first.add('first-page.js');
 }
