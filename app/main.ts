@@ -1,5 +1,5 @@
 import './core/start-address';
-import { inject, provideAppInitializer } from '@angular/core';
+import { ErrorHandler, inject, provideAppInitializer } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import {
   RouteReuseStrategy,
@@ -16,6 +16,7 @@ import { ThemeService } from './core/theme.service';
 import { environment } from './environment';
 import { SHEETS } from './platform/overlays/sheets';
 import { AppComponent } from './shell/app.component';
+import { AppErrors } from './shell/app-errors';
 import { fetchFirstPage, fetchLogin } from './shell/first-page';
 import { routes } from './shell/routes';
 import { sheets } from './shell/sheets';
@@ -33,6 +34,7 @@ bootstrapApplication(AppComponent, {
       withRouterConfig({ canceledNavigationResolution: 'computed' }),
     ),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+    { provide: ErrorHandler, useExisting: AppErrors },
     { provide: SHEETS, useValue: sheets },
     provideServiceWorker('ngsw-worker.js', { enabled: environment.production }),
     provideAppInitializer(() => inject(ThemeService).loadThemeInInitializer().then(fetchLogin)),

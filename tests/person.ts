@@ -154,7 +154,7 @@ export class Person {
 
   constructor(page: Page) {
     this.page = page;
-    page.on('pageerror', (error) => this.problems.push(String(error.stack ?? error)));
+    page.on('pageerror', (error) => this.problems.push(String(error.stack || error)));
     page.on('console', (message) => {
       if (message.type() === 'error') this.problems.push(`${message.text()} ${message.location().url}`.trim());
     });

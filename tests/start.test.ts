@@ -69,6 +69,30 @@ journey('a start without a backend goes on when it is back, and so does a page t
   for (const problem of [/GET .*ERR_FAILED/, /Failed to load/, /Failed to fetch/]) await owner.expectProblem(problem);
 });
 
+journey('a sheet that could not be fetched is told, and opens once the app has started again', async ({ person }) => {
+  const anna = await person('member', { at: '#/users/myaddresses' });
+  await anna.page.route(/shipping-address-crud/, (request) => request.abort());
+  await anna.tap('Add address');
+  await anna.see('Not everything has loaded');
+  await anna.page.unroute(/shipping-address-crud/);
+  await anna.tap('Try Again');
+  await anna.seeNoMore('Not everything has loaded');
+  await anna.tap('Add address');
+  await anna.field('City');
+  for (const problem of [/GET .*ERR_FAILED/, /Failed to load/, /Failed to fetch/]) await anna.expectProblem(problem);
+});
+
+journey('a first page that could not be fetched opens by itself', async ({ person }) => {
+  const member = await person('member');
+  await member.isAt('#/location');
+  let asked = 0;
+  await member.page.route(/location\.page/, (request) => (asked++ ? request.continue() : request.abort()));
+  await member.page.reload();
+  await member.see('Studio');
+  assert.equal(asked, 2);
+  for (const problem of [/GET .*ERR_FAILED/, /Failed to load/, /Failed to fetch/]) await member.expectProblem(problem);
+});
+
 journey('a new look is on every open screen at once', async ({ business, person }) => {
   const members = [await person('member'), await person('member', { width: 1400 })];
   for (const member of members) await member.isAt('#/location');

@@ -20,7 +20,8 @@ import { ACCOUNTS } from '../platform/hosts';
 import { devicePlatforms } from '../platform/phone/device';
 import { hideSplash } from '../platform/phone/splash';
 import { offerUpdates } from './app-update';
-import { ConnectionComponent, isUnfetched } from './connection.component';
+import { isUnfetched } from './app-errors';
+import { ConnectionComponent } from './connection.component';
 import { rememberHome } from './first-page';
 import { SideMenuComponent } from './side-menu.component';
 
@@ -163,7 +164,9 @@ export class AppComponent {
   /** Redirects have to end before the address says anything. */
   private async settled(): Promise<void> {
     const ended = (event: Event) =>
-      event instanceof NavigationEnd || event instanceof NavigationCancel || (event instanceof NavigationError && !isUnfetched(event));
+      event instanceof NavigationEnd ||
+      event instanceof NavigationCancel ||
+      (event instanceof NavigationError && !isUnfetched(event.error));
     if (!this.router.navigated) await firstValueFrom(this.router.events.pipe(filter(ended)));
   }
 

@@ -1,11 +1,15 @@
 import { Component, inject, signal } from '@angular/core';
-import { Event, NavigationError, Router } from '@angular/router';
+import { NavigationError, Router } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
 import { firstValueFrom } from 'rxjs';
 import { isDoor } from '../core/address';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { connection } from '../platform/hosts';
 import { hideSplash } from '../platform/phone/splash';
+import { AppErrors, isUnfetched } from './app-errors';
+
+/** Before the app starts again by itself. */
+const pause = 5000;
 
 /** Says when there is no connection, and opens again what could not be fetched without one. */
 @Component({
@@ -13,6 +17,8 @@ import { hideSplash } from '../platform/phone/splash';
   template: `
     @if (!connected()) {
       <p>No connection. Trying again …</p>
+    } @else if (errors.lacksPart()) {
+      <p>Not everything has loaded. <button type="button" (click)="startAgain()">Try Again</button></p>
     }
   `,
   styles: `
@@ -25,6 +31,14 @@ import { hideSplash } from '../platform/phone/splash';
       line-height: 18px;
       text-align: center;
     }
+    button {
+      padding: var(--space-8);
+      background: none;
+      color: inherit;
+      font: inherit;
+      font-weight: 600;
+      text-decoration: underline;
+    }
   `,
   host: { role: 'status' },
 })
@@ -32,6 +46,7 @@ export class ConnectionComponent {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   protected readonly connected = signal(true);
+  protected readonly errors = inject(AppErrors);
   /** The service worker has the app in a version whose pages the server no longer has. */
   private readonly outdated = firstValueFrom(inject(SwUpdate).unrecoverable);
   /** What somebody waits for at the start of the app. */
@@ -46,15 +61,17 @@ export class ConnectionComponent {
       else this.openMissing();
     });
     this.router.events.subscribe((event) => {
-      if (isUnfetched(event)) void this.offerAgain(event.url);
+      if (!(event instanceof NavigationError) || !isUnfetched(event.error)) return;
+      this.errors.told.add(event.error);
+      void this.offerAgain(event.url);
     });
   }
 
   private async offerAgain(address: string): Promise<void> {
     if (isDoor(this.router.url)) {
       this.missing = address;
-      await this.outdated;
-      this.openMissing();
+      await Promise.race([this.outdated, new Promise((resolve) => setTimeout(resolve, pause))]);
+      if (this.connected()) this.openMissing();
     } else if (this.triedAgain === address && this.connected()) reloadAt(address);
     else {
       const message = "This page can't be loaded. There may be no connection, or a newer version of the app.";
@@ -65,15 +82,15 @@ export class ConnectionComponent {
     }
   }
 
+  protected startAgain(): void {
+    location.reload();
+  }
+
   /** At the door, nobody loses anything when the app starts again. */
   private openMissing(): void {
     if (this.missing && isDoor(this.router.url)) reloadAt(this.missing);
   }
 }
-
-/** A page is fetched when it is first opened. Every browser has its own words for a failure, and "module" is in all of them. */
-export const isUnfetched = (event: Event): event is NavigationError =>
-  event instanceof NavigationError && event.error instanceof TypeError && /\bmodule\b/.test(event.error.message);
 
 /** Browsers remember that a file could not be fetched, until the app starts again. */
 function reloadAt(address: string): void {
