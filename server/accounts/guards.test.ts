@@ -39,6 +39,14 @@ test('who has no account yet is kept with an address in small letters, as accoun
   assert.equal(business.documents.read('users/kim')!['email'], 'kim@example.com');
 });
 
+test('whoever picks a person in a list gets this one, whatever other staff have written into the record', async () => {
+  await using business = await testBusiness();
+  const [sam, ben, mia] = [await business.member('staff'), await business.member(), await business.member('manager')];
+  await business.connect(sam).business.doc(`users/${ben.uid}`).update({ uid: sam.uid, phone: '123' });
+  const { body } = await business.call('stripeExpressApp/users/exchangeuids', { uids: [ben.uid] }, mia);
+  assert.deepEqual([body[0].uid, body[0].phone], [ben.uid, '123']);
+});
+
 test('names are kept as they are searched, and shown as they were typed', async () => {
   await using business = await testBusiness();
   const anna = await business.member();

@@ -55,10 +55,12 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
       correct({ internationalPhone, searchTexts });
   });
 
-  documents.guard('users/{uid}', ({ before, after, trusted, correct }) => {
+  documents.guard('users/{uid}', ({ params, before, after, trusted, correct }) => {
     if (!after) return;
     const own = trusted ? undefined : kept.find((field) => compareValues(before?.[field], after[field]) !== 0);
     if (own) refuse(`Only staff may change "${own}" in your record.`);
+    // Lists lead by it to a person, who may be given a role there
+    if (before?.['uid'] === params['uid'] && after['uid'] !== params['uid']) correct({ uid: params['uid'] });
     // As accounts have it: who is no member yet is found by it, too
     const email: unknown = after['email'];
     if (typeof email === 'string' && email !== cleanEmail(email)) correct({ email: cleanEmail(email) });
