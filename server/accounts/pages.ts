@@ -43,7 +43,7 @@ export function sendPage(business: Business, reply: FastifyReply, { title, conte
     grid-template-columns: min(100%, 480px); font: 1rem/1.5 system-ui, -apple-system, 'Segoe UI', Roboto, sans-serif; color: #1f2328; background: #f6f7f7 }
   header { text-align: center; font-weight: 700; margin-bottom: 24px; color: #5c656d }
   header img { max-height: 64px; max-width: 100% }
-  main { background: #fff; border-radius: 14px; padding: 24px; box-shadow: 0 1px 2px #0000000f, 0 4px 16px #0000000d }
+  main { overflow-wrap: anywhere; background: #fff; border-radius: 14px; padding: 24px; box-shadow: 0 1px 2px #0000000f, 0 4px 16px #0000000d }
   h1 { font-size: 1.5rem; line-height: 1.25; margin: 0 0 12px }
   p { margin: 0 0 24px }
   label { display: block; font-size: 0.875rem; margin-bottom: 4px }
