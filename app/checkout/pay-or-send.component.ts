@@ -31,7 +31,7 @@ import { asTitle } from '#domain/users';
           </ion-button>
         }
         @if (offersPay()) {
-          <ion-button [disabled]="disabled()" (click)="pay.emit()">
+          <ion-button [disabled]="disabled()" [attr.aria-describedby]="payNote() ? 'pay-note' : null" (click)="pay.emit()">
             <ion-icon slot="start" name="card" aria-hidden="true" />
             Pay
           </ion-button>
@@ -39,6 +39,9 @@ import { asTitle } from '#domain/users';
       </div>
       @if (offersSend() && !isFree()) {
         <p id="later" class="muted">{{ meaning() }}</p>
+      }
+      @if (payNote()) {
+        <p id="pay-note" class="muted">{{ payNote() }}</p>
       }
     </div>
   `,
@@ -74,6 +77,8 @@ export class PayOrSendComponent {
   readonly deed = input.required<string>();
   /** What that costs, where paying now costs something more. */
   readonly later = input<string | null>();
+  /** What people should know before they pay. */
+  readonly payNote = input<string | null>();
   readonly isFree = input(false);
   readonly offersSend = input(false);
   readonly offersPay = input(false);
