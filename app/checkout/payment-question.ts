@@ -6,6 +6,9 @@ import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 
+/** Who stands at the counter often doesn't know of these settings. */
+export const noWayInStore = 'There is no way to pay in store yet. Add one under Editor, Settings, Store, In-store Payment.';
+
 /** For staff's pages: asks how something is paid, in store or by one of the `cards` that its member has saved. Null when nothing was chosen. */
 export function paymentQuestion() {
   const database = inject(DATABASE);
@@ -16,7 +19,7 @@ export function paymentQuestion() {
     const methods = settings()?.instorePaymentMethods ?? [];
     const { data, role } = await overlays.ask({
       header,
-      message: methods.length || cards?.length ? undefined : 'The checkout settings name no way to pay in store.',
+      message: methods.length || cards?.length ? undefined : noWayInStore,
       inputs: [
         ...methods.map((name): AlertInput => ({ type: 'radio', label: cards ? `${name} (in-store)` : name, value: name })),
         ...(cards ?? []).map((saved): AlertInput => ({

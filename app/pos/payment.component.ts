@@ -5,6 +5,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { StripePaymentMethod } from '#domain/payments';
 import { capitalise } from '#domain/users';
+import { noWayInStore } from '../checkout/payment-question';
 import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -49,7 +50,9 @@ import { cardName } from './texts';
           @if (pos.selectedCustomerPaymentMethodsLoading()) {
             <ion-spinner aria-label="Loading" />
           }
-          @if (isNothingOffered()) {
+          @if (pos.checkoutSettings() && !methods().length && !pos.subscribableCart().length) {
+            <p class="in-line muted">{{ noWayInStore }}</p>
+          } @else if (isNothingOffered()) {
             <p class="in-line muted">There is no way to pay yet.</p>
           }
         }
@@ -106,6 +109,7 @@ import { cardName } from './texts';
 export class PosPaymentComponent {
   protected readonly money = moneyWriter();
   protected readonly capitalise = capitalise;
+  protected readonly noWayInStore = noWayInStore;
   protected readonly pos = inject(PosTransaction);
   private readonly payments = inject(PaymentService);
   private readonly provider = inject(Payments);

@@ -78,6 +78,8 @@ const checkoutSettings = {
   orderStatus: [newStatusStep('received')],
   allowedPaidOrderingGroups: ['all'],
   allowedUnpaidOrderingGroups: ['all'],
+  // Nor could the till take money from anybody without a card.
+  instorePaymentMethods: ['cash'],
   shippingAddressConfig: newShippingAddressConfig(),
   checkoutPayInfo: '',
   checkoutSendInfo: '',
