@@ -25,6 +25,7 @@ journey('the owner sees what bookings brought in, takes one back from the archiv
     ...into('bookingsArchive', back, archived('one'), archived('two'), archived('three')),
     ...into('bookingsArchive', archived('old', { startTime: new Date(2020, 0) })),
     ...into(`users/${anna.uid}/bookings`, back),
+    ...into('bookings', archived('open', { archived: false })),
   ]);
   const mia = await start.person('owner', { at: '#/bookings/report' });
   await mia.tap('Search');
@@ -32,6 +33,7 @@ journey('the owner sees what bookings brought in, takes one back from the archiv
   for (const figure of ['gross: $170', 'net: $160', 'GST: $14.55']) await mia.see(figure);
   await mia.tap('List');
   await mia.see('Stripe (4)');
+  await mia.see(/Bookings of this period that aren’t archived yet.*: 1/);
   await mia.tap('Download');
   await mia.see('total 4 pieces of source data available');
   const waiting = mia.page.waitForEvent('download');

@@ -99,7 +99,7 @@ export class ReportBookingsPage {
   protected readonly views = revenueViews;
   protected readonly displayBookings = signal<string | undefined>('list');
   protected readonly report = report(
-    { bookings: { collection: 'bookingsArchive', date: 'startTime' } },
+    { bookings: { collection: 'bookingsArchive', open: 'bookings', date: 'startTime' } },
     { clear: () => this.displayBookings.set('list') },
   );
   protected readonly bookings = computed(() => this.report.found<Archived>('bookings'));

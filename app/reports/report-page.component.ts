@@ -42,6 +42,9 @@ import type { Report } from './report';
             <span>{{ complete() ? dateText(its.startTime(), null, 'day') + ' – ' + dateText(its.endTime(), null, 'day') : 'All' }}</span>
           }
         </div>
+        @if (its.unarchived(); as count) {
+          <p role="status">{{ heading() }} of this period that aren’t archived yet, and aren’t counted here: {{ count }}</p>
+        }
         @if (its.error()) {
           <app-empty [failure]="its.error()" button="Try again" (press)="its.search()" />
         } @else if (!its.loading() || partly()) {

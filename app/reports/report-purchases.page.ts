@@ -46,7 +46,7 @@ export class ReportPurchasesPage {
 
   protected readonly views = revenueViews;
   protected readonly displayOrders = signal<string | undefined>('list');
-  protected readonly report = report({ orders: { collection: 'ordersArchive', date: 'time', follow: true } });
+  protected readonly report = report({ orders: { collection: 'ordersArchive', open: 'orders', date: 'time', follow: true } });
   protected readonly orders = computed(() => this.report.found<OrderRecord>('orders'));
   protected readonly paymentMethodTable = computed(() =>
     this.report.loading() ? [] : paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], this.taken),

@@ -25,6 +25,8 @@ interface ReportSource {
   date: string;
   /** Whether it goes on with what changes. */
   follow?: boolean;
+  /** Where the records are before they are archived. */
+  open?: string;
 }
 
 /**
@@ -42,6 +44,7 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
   const failure = signal<Error | null>(null);
   const parts = signal<Partial<Record<K, Data[][]>>>({});
   const reading = signal(0);
+  const unarchived = signal(0);
   let stops: Stop[] = [];
   let run = 0;
 
@@ -52,6 +55,7 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
     parts.set({});
     failure.set(null);
     reading.set(0);
+    unarchived.set(0);
   };
   const setDefaults = () => {
     startTime.set(dayjs().startOf('day').subtract(7, 'day').toDate());
@@ -63,14 +67,24 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
   const put = (name: K, place: number, records: Data[]) =>
     parts.update((all) => ({ ...all, [name]: (all[name] ?? []).toSpliced(place, 1, records) }));
 
-  async function read(name: K, { collection, date, follow }: ReportSource) {
-    const mine = run;
+  /** All that a collection has of the period. */
+  function within(collection: string, date: string): Query {
+    const all = database.collection(collection);
     const [start, end] = [startTime(), endTime()];
-    let all: Query = database.collection(collection);
-    if (start && end) {
-      const [from, to] = [dayjs(start).startOf('day').toDate(), dayjs(end).endOf('day').toDate()];
-      all = all.where(date, '>=', from).where(date, '<=', to).orderBy(date);
-    }
+    if (!start || !end) return all;
+    const [from, to] = [dayjs(start).startOf('day').toDate(), dayjs(end).endOf('day').toDate()];
+    return all.where(date, '>=', from).where(date, '<=', to).orderBy(date);
+  }
+
+  async function read(name: K, { collection, date, follow, open }: ReportSource) {
+    const mine = run;
+    const all = within(collection, date);
+    if (open)
+      stops.push(
+        within(open, date)
+          .limit(part)
+          .follow(({ length }) => mine === run && unarchived.set(length), failure.set),
+      );
     reading.update((count) => count + 1);
     try {
       let rest = all;
@@ -110,6 +124,8 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
     /** How much there is by now. */
     count: computed(() => (Object.values(parts()) as Data[][][]).flat().reduce((count, records) => count + records.length, 0)),
     found: <T = Data>(name: K): T[] => (parts()[name] ?? []).flat() as T[],
+    /** How many more there are of this period that aren't archived, as far as they are counted. */
+    unarchived: computed(() => (unarchived() < part ? `${unarchived() || ''}` : `${part} or more`)),
     /** Takes away what isn't there any more, in a report that doesn't follow. */
     drop: (name: K, gone: (record: Data) => boolean) =>
       parts.update((all) => ({ ...all, [name]: all[name]?.map((records) => records.filter((record) => !gone(record))) })),
@@ -143,5 +159,5 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
 
 export type Report = Pick<
   ReturnType<typeof report>,
-  'startTime' | 'endTime' | 'fetched' | 'loading' | 'error' | 'count' | 'search' | 'quickTime' | 'clear'
+  'startTime' | 'endTime' | 'fetched' | 'loading' | 'error' | 'count' | 'unarchived' | 'search' | 'quickTime' | 'clear'
 >;
