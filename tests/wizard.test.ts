@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { newBookable } from '#domain/bookables';
+import { checkoutSettingsPath } from '#domain/checkout';
 import { newContentPage } from '#domain/content';
 import type { Data } from '#domain/documents';
 import { assetType } from '#domain/library/asset-types';
@@ -67,6 +68,11 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   await owner.fill('Find a town', 'Dunedin');
   await owner.tap('Dunedin, New Zealand');
   await owner.see(/Dunedin.*Pacific\/Auckland/);
+  // What is missing is below the screen's end, and can be typed at once
+  await owner.fill('Tax Rate', '');
+  await owner.tap('Save');
+  await owner.see('Please complete what your prices are in');
+  await owner.page.keyboard.type('15');
   await step(owner, 'Save', 'Set Opening Hours');
   await owner.tap('Limited opening hours');
   await owner.page.getByRole('region', { name: 'saturday' }).getByRole('button', { name: 'Open' }).click();
@@ -91,6 +97,7 @@ journey('the owner of a new business gets from nothing to a running app on a pho
     [currency, taxName, taxRate, openingHoursTz, address.city, address.country, address.internationalCallingPrefix, openingHours[6]],
     ['nzd', 'GST', 15, 'Pacific/Auckland', 'Dunedin', 'New Zealand', '64', { day: 'saturday', open: '08:00', close: '17:00' }],
   );
+  assert.equal(documents.read(checkoutSettingsPath)!['shippingAddressConfig'].countryDefault, 'New Zealand');
   assert.deepEqual(documents.read('theme/theme')!['homepages'], homepages!.slice(1));
   assert.equal(maker.read('users/app000000000000000000000000a')!['wizardCompleted'], true);
   assert.equal(maker.query({ collection: 'links', where: [], order: [] }).length, 1);

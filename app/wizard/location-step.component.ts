@@ -1,5 +1,6 @@
 import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { form } from '@angular/forms/signals';
+import { checkoutSettingsPath } from '#domain/checkout';
 import { callingCode, countryList } from '#domain/countries';
 import { type CountryPrices, pricesIn } from '#domain/country-prices';
 import { type LocationAddress, type LocationRecord, type Point, addressText, isPlaced, locationsPath } from '#domain/locations';
@@ -183,11 +184,19 @@ export class LocationStepComponent implements StepBody {
     const { country, currency, taxName, taxRate } = this.prices();
     if (!changes && !this.isNew() && sameValue.equal(this.prices(), this.stored())) return true;
     this.tried.set(true);
-    if (this.form().invalid()) return false;
+    const [missing] = this.form().errorSummary();
+    if (missing) {
+      // It may be below the end of the screen
+      missing.fieldTree().focusBoundControl();
+      return false;
+    }
     const address = there.address ?? this.place()!.address;
     const known = address.country === country ? address : { ...address, country, internationalCallingPrefix: callingCode(country) ?? '' };
-    const location = this.database.doc(`${locationsPath}/${this.place()!.id}`);
-    const saved = await this.feedback.saved(location.update({ ...there, address: known, currency, taxName, taxRate }));
+    const batch = this.database.batch();
+    batch.update(`${locationsPath}/${this.place()!.id}`, { ...there, address: known, currency, taxName, taxRate });
+    // Where the first parcels go, too, as long as nobody has said otherwise
+    if (this.isNew()) batch.update(checkoutSettingsPath, { 'shippingAddressConfig.countryDefault': country });
+    const saved = await this.feedback.saved(batch.commit());
     if (saved && changes === this.changes) this.changes = null;
     if (saved) this.isNew.set(false);
     return saved;
