@@ -30,8 +30,14 @@ const modes = {
   booking: { other: 'purchases', switch: 'allowDiscountBookings' },
 } as const;
 const switches: readonly (FieldRow<Switches> & { key: string })[] = [
-  { key: 'allowDiscountCheckout', label: 'Enable Store Discounts', control: 'toggle' },
-  { key: 'allowDiscountBookings', label: 'Enable Booking Discounts', control: 'toggle' },
+  {
+    ...{ key: 'allowDiscountCheckout', label: 'Enable Store Discounts', control: 'toggle' },
+    help: 'Members can type a code at the checkout.',
+  },
+  {
+    ...{ key: 'allowDiscountBookings', label: 'Enable Booking Discounts', control: 'toggle' },
+    help: 'Members can type a code when they book.',
+  },
 ];
 
 /** The discount codes, and whether members can type any. */

@@ -44,6 +44,10 @@ import { UserTabComponent } from '../user-tab.component';
           }
         </ion-list>
         @if (focusCollection() === team) {
+          <p class="muted">
+            Staff work at the counter and edit the app. Managers and directors also see the reports of income, and give roles. Developers
+            are staff who get more tools.
+          </p>
           <h2 class="section">Notifications</h2>
           <ion-list>
             @for (location of locations(); track location.id) {

@@ -44,7 +44,7 @@ import { PosTransaction } from '../sale';
       }
     </ion-list>
     @if (search.none() && !search.email()) {
-      <p class="muted" role="status">No member found. Names and numbers have to be complete.</p>
+      <p class="muted" role="status">No member found. Names and numbers have to be complete. For somebody new, type their e-mail, too.</p>
     } @else if (!search.displaySearch()) {
       <p class="muted">Type a whole name or number to find a member.</p>
     }
