@@ -43,6 +43,8 @@ export interface SupportRequestRecord {
   firstName: string | null;
   lastName: string | null;
   typedNames?: TypedNames | null;
+  /** Many who write have told no name. Requests from before this was kept have none. */
+  email?: string | null;
   photo: string | null;
   activeLocation: string | null;
   lastMessageContent: string | null;

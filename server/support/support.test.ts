@@ -4,7 +4,7 @@ import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { memberMessage, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
-import type { UserRecord } from '#domain/user-records';
+import { type UserRecord, nameOf } from '#domain/user-records';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import type { Message } from '../business.ts';
 
@@ -146,4 +146,12 @@ test('requests lie where somebody works, and go with the account', async () => {
   assert.deepEqual(requests(), []);
   const late = { ...staffMessage({ uid: 's', id: 's', email: 's' }, anna, { messageType: 'text', messageContent: 'Hi' }) };
   await assert.rejects(asSam.collection(supportPath(anna.uid)).add(late), /no longer there/);
+});
+
+test('staff see who asks, also when they have told no name', async () => {
+  await using its = await studio();
+  await its.is(its.anna, { firstName: null, lastName: null });
+  await its.ask('Hello');
+  const [request] = its.documents.query({ collection: supportRequestsPath, where: [], order: [] });
+  assert.equal(nameOf(request), its.anna.email);
 });

@@ -28,9 +28,9 @@ export function addSupport(business: Business) {
 
   const fromMember = (uid: string, member: Data, message: Data, sentAt: Date): Write => {
     const activeLocation = locationOf(documents, { location: message['customerActiveLocation'], uid });
-    const { firstName = null, lastName = null, typedNames = null, photo = null } = member;
+    const { firstName = null, lastName = null, typedNames = null, email = null, photo = null } = member;
     const last = { lastMessageContent: wordsOf(message), lastMessageFrom: uid, lastMessageAt: sentAt };
-    const data = { uid, firstName, lastName, typedNames, photo, activeLocation, ...last, unseenNoBadge: increment(1) };
+    const data = { uid, firstName, lastName, typedNames, email, photo, activeLocation, ...last, unseenNoBadge: increment(1) };
     return { type: 'merge', path: requestPath(uid, activeLocation), data };
   };
 
