@@ -19,6 +19,7 @@ test('the lines of an invoice add up to its total, and its tax is a part of that
   } as unknown as BookingRecord;
   const paid = { ...booking, paid: true, paymentAmount: 44, inappFeesApplied: 4 } as BookingRecord;
   const shared = { ...booking, paid: true, paymentAmount: null } as BookingRecord;
+  const pilates = { ...booking, number: 3, bookableName: 'classes', bookableItem: { name: 'pilates', price: 40 } } as BookingRecord;
 
   const cases: [Invoice, rows: string[], tax: number, total: number][] = [
     [orderInvoice(order, taxes), ['mat (2) 44', 'shirt (1) 22', 'Discounted -11', 'Fees 1.1', 'Shipping 11'], 6.1, 67.1],
@@ -34,6 +35,7 @@ test('the lines of an invoice add up to its total, and its tax is a part of that
     [bookingInvoice(booking, taxes), ['yoga 50', 'Discounted -10'], 3.64, 40],
     [bookingInvoice(paid, taxes), ['yoga 50', 'Fees 4', 'Discounted -10'], 4, 44],
     [bookingInvoice(shared, taxes), ['yoga 50', 'Discounted -10'], 3.64, 40],
+    [bookingInvoice(pilates, taxes), ['classes - pilates (3) 50', 'Discounted -10'], 3.64, 40],
   ];
   for (const [invoice, rows, tax, total] of cases) {
     assert.deepEqual(figures(invoice), { rows, tax, total });

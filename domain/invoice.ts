@@ -1,6 +1,6 @@
 /** Invoices for orders, bookings and subscription payments. */
 
-import { type BookingRecord, bookingTotal } from './bookings.ts';
+import { type BookingRecord, bookingTitle, bookingTotal } from './bookings.ts';
 import { posMode } from './pos.ts';
 import { dateText } from './dates.ts';
 import { fromCents, payable, round, sum, taxIn } from './money.ts';
@@ -74,7 +74,7 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
     status: booking.status,
     currency: booking.currency ?? null,
     rows: [
-      { label: booking['bookableName'] ?? '', amount: sum([price, discount]) },
+      { label: bookingTitle(booking) + (booking.number > 1 ? ` (${booking.number})` : ''), amount: sum([price, discount]) },
       ...charged([
         { label: 'Fees', amount: booking['inappFeesApplied'] || 0 },
         { label: 'Tip', amount: round(booking['tipIncluded'] || 0, 2) },
