@@ -221,6 +221,18 @@ journey('no post lays itself over the app, also when something in it is pressed'
   await anna.page.getByRole('button', { name: 'Post', exact: true }).click({ trial: true, timeout: 5000 });
 });
 
+journey('a link in a post leaves the app open, and one into the app opens there', async ({ business, person }) => {
+  await furnish(business);
+  const anna = await person('member', { at: '#/interactor/news?interactor-config=feed' });
+  const text = '<a href="https://example.com/prices">Prices</a> <a href="#/profile">Profile</a>';
+  const post = { interactorId: 'news', interactorConfigId: 'feed', senderUid: 'ben', senderName: 'ben', text, time: new Date() };
+  await business.business.documents.write([put('interactions/post', post)]);
+  const [site] = await Promise.all([anna.page.waitForEvent('popup'), anna.tap('Prices')]);
+  await site.close();
+  await anna.tap('Profile');
+  await anna.isAt('#/profile');
+});
+
 journey('a voice message is heard, and the microphone is free again', async ({ business, person }) => {
   const { documents } = business.business;
   await furnish(business);

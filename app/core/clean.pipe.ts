@@ -15,6 +15,12 @@ const shown = {
   },
 };
 
+// A link to another site opens beside the app, which would be gone otherwise. Calls and mails would leave an empty tab behind
+DOMPurify.addHook('afterSanitizeAttributes', (element) => {
+  const url = element.matches('a, area') && URL.parse(element.getAttribute('href') ?? '', document.baseURI);
+  if (url && /^https?:/.test(url.protocol) && url.origin !== location.origin) element.setAttribute('target', '_blank');
+});
+
 export const clean = (markup: string): string => DOMPurify.sanitize(withTextKept(markup), shown);
 
 /** Sanitizes markup that a member could have written (XSS): it keeps its look and loses its scripts. */
