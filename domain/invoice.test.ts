@@ -19,7 +19,12 @@ test('the lines of an invoice add up to its total, and its tax is a part of that
   } as unknown as BookingRecord;
   const paid = { ...booking, paid: true, paymentAmount: 44, inappFeesApplied: 4 } as BookingRecord;
   const shared = { ...booking, paid: true, paymentAmount: null } as BookingRecord;
-  const pilates = { ...booking, number: 3, bookableName: 'classes', bookableItem: { name: 'pilates', price: 40 } } as BookingRecord;
+  const pilates = {
+    ...booking,
+    number: 3,
+    bookableName: 'classes',
+    bookableItem: { name: 'pilates', price: 40 },
+  } as unknown as BookingRecord;
 
   const cases: [Invoice, rows: string[], tax: number, total: number][] = [
     [orderInvoice(order, taxes), ['mat (2) 44', 'shirt (1) 22', 'Discounted -11', 'Fees 1.1', 'Shipping 11'], 6.1, 67.1],

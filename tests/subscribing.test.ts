@@ -70,6 +70,8 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.isAt('#/subscriptions');
   await anna.see('None');
   isStored({ status: 'cancelled', reasonWhyCancelled: 'Moving away' });
+  await anna.tap('$19.50');
+  await anna.see('Invoice Time');
 });
 
 journey('a guest signs in to subscribe; nobody is asked to subscribe twice, however late their subscriptions arrive', async (start) => {

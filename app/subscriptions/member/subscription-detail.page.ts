@@ -1,22 +1,14 @@
-import { Component, computed, inject, signal } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
+import { Component, computed, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonList } from '@ionic/angular/ion-list';
-import { firstValueFrom } from 'rxjs';
-import type { StripeCharge } from '#domain/payments';
 import { addressLine } from '#domain/shipping';
 import type { SubscribablePlan } from '#domain/subscriptions';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
-import { dateWriter } from '../../core/dates';
 import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
-import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { onReturn } from '../../core/visits';
-import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -25,22 +17,21 @@ import { NoneComponent } from '../../kit/page/none.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { SubscribablesService } from '../subscribables.service';
 import { oneSubscribable } from './own-subscriptions';
+import { SubscriptionInvoicesComponent } from './subscription-invoices.component';
 
 /** One of somebody's own subscriptions: its plan, what has been paid, and the way out. */
 @Component({
   selector: 'subscription-detail',
   imports: [
-    EmptyComponent,
-    IonBadge,
     IonButton,
     IonFooter,
     IonIcon,
-    IonList,
     ListRowComponent,
     MemberPageComponent,
     NavbarComponent,
     SummaryComponent,
     NoneComponent,
+    SubscriptionInvoicesComponent,
   ],
   templateUrl: './subscription-detail.page.html',
   styles: `
@@ -49,29 +40,14 @@ import { oneSubscribable } from './own-subscriptions';
       --padding-start: var(--space-12);
       --padding-end: var(--space-12);
     }
-    p.failed {
-      color: var(--ion-color-danger);
-    }
-    .dot {
-      width: 10px;
-      height: 10px;
-      margin-inline-start: var(--space-12);
-      border-radius: 50%;
-      background: var(--good);
-    }
-    .dot.failed {
-      background: var(--ion-color-danger);
-    }
   `,
 })
 export class SubscriptionDetail {
   protected readonly money = moneyWriter();
-  protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
-  private readonly payments = inject(PaymentService);
   private readonly service = inject(SubscribablesService);
 
   protected readonly one = oneSubscribable(pagePath().get('id')!);
@@ -81,39 +57,13 @@ export class SubscriptionDetail {
   protected readonly addressLine = addressLine;
   protected readonly isPaused = computed(() => this.subscription()?.manualPause || this.service.settings()?.allPaused);
 
-  /** Of all subscriptions: the card provider doesn't say which one a charge was for. */
-  protected readonly allSubscriptionCharges = signal<readonly StripeCharge[]>([]);
-  protected readonly subscriptionChargesLoading = signal(true);
-
   protected readonly plan = computed(() => this.subscribable()?.plans?.find(({ stripePlanId }) => this.isSelectedPlan(stripePlanId)));
   protected readonly price = computed(() => {
     const [its, plan] = [this.subscribable()!, this.plan()];
     return { amount: plan?.price ?? its.amount, interval: plan?.interval ?? its.interval };
   });
 
-  constructor() {
-    void this.loadCharges();
-    onReturn(() => this.loadCharges());
-  }
-
-  private async loadCharges(): Promise<void> {
-    try {
-      const { data } = await firstValueFrom(this.payments.listCustomerCharges());
-      this.allSubscriptionCharges.set(data.filter(({ invoice }) => invoice !== null));
-    } catch (error) {
-      console.error(error);
-    } finally {
-      this.subscriptionChargesLoading.set(false);
-    }
-  }
-
   protected readonly isSelectedPlan = (planId: string | null) => planId === this.subscription()?.planId;
-  protected readonly getStatusClass = (status: string) => (status === 'failed' ? 'failed' : 'fine');
-
-  protected async displayInvoice(subscriptionCharge: StripeCharge): Promise<void> {
-    if (subscriptionCharge.status !== 'succeeded') return;
-    await this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge, subscribable: this.subscribable() });
-  }
 
   protected changePlan(plan: SubscribablePlan): Promise<void> {
     return this.service.changePlan(this.subscription()!, plan, {

@@ -1,16 +1,19 @@
 import { Component, computed, inject } from '@angular/core';
 import { byIndex } from '#domain/collections';
-import type { SubscribableRecord } from '#domain/subscriptions';
+import type { SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
+import { live } from '../../core/live';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { DATABASE } from '../../platform/hosts';
 import { SubscribablesService } from '../subscribables.service';
 import { ownSubscriptions } from './own-subscriptions';
+import { SubscriptionInvoicesComponent } from './subscription-invoices.component';
 
 /** What somebody has subscribed to. */
 @Component({
   selector: 'subscriptions-index',
-  imports: [MemberListComponent, MemberPageComponent],
+  imports: [MemberListComponent, MemberPageComponent, SubscriptionInvoicesComponent],
   template: `
     <app-member-page [named]="{ name: 'Subscriptions', icon: 'repeat' }">
       <app-member-list
@@ -21,11 +24,15 @@ import { ownSubscriptions } from './own-subscriptions';
         [shows]="all"
         [row]="row"
       />
+      @if (ended()?.[0]; as last) {
+        <app-subscription-invoices [subscribable]="last.subscribable" />
+      }
     </app-member-page>
   `,
 })
 export class SubscriptionsIndex {
   private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
   private readonly own = ownSubscriptions();
   private readonly service = inject(SubscribablesService);
 
@@ -39,6 +46,14 @@ export class SubscriptionsIndex {
     { loading: () => this.service.loading() || this.own.loading(), error: this.service.error },
   );
   protected readonly all = () => true;
+
+  /** Each subscription has the invoices of all on its page. Who has left the last one finds them here. */
+  protected readonly ended = live(() => {
+    const hasLeft = !this.own.loading() && this.auth.uid() && this.auth.noSubscriptions();
+    return hasLeft
+      ? this.database.collection<SubscriptionRecord>(`users/${this.auth.uid()}/subscriptions`).orderBy('created', 'desc').limit(1)
+      : null;
+  });
 
   protected readonly row = ({ id, title }: SubscribableRecord): MemberRow => ({
     heading: title ?? '',
