@@ -94,7 +94,7 @@ journey('staff say how the business sells, each on their own page', async ({ bus
     { ...after, shippingAddressConfig: { ...shippingAddressConfig, locationDefault: null } },
     {
       ...before,
-      instorePaymentMethods: ['bank transfer'],
+      instorePaymentMethods: [...before.instorePaymentMethods, 'bank transfer'],
       bsb: '012',
       discountCodes: [newDiscountCode({ code: 'SUN' })],
       shippingAddressConfig: { ...before.shippingAddressConfig, cityDefault: 'Perth' },
