@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after } from 'node:test';
@@ -15,7 +15,6 @@ export async function buildPage(page: string): Promise<string> {
   const options = ['--configuration', 'development', '--browser', page, '--output-path', folder];
   await promisify(execFile)(process.execPath, [ng, 'build', ...options], { cwd: root });
   // What the app's own build adds
-  await writeFile(join(folder, 'browser/first-page.js'), '');
   await writeTownsNearby(join(folder, 'browser'));
   return join(folder, 'browser');
 }

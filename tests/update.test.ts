@@ -40,9 +40,12 @@ test('a new version is offered once, at home, to whoever isn’t writing there, 
     const question = page.getByRole('alertdialog');
     for (const { page } of [anna, olga]) await page.waitForFunction(() => caches.match('/index.html').then(Boolean));
     await page.getByRole('textbox').pressSequentially('Hello');
+    // Her app stays open for days
+    await olga.page.locator('#start').waitFor({ state: 'detached' });
+    await olga.page.evaluate(() => fetch('index.html'));
 
     update(appDir);
-    await olga.page.goto(business.url);
+    await olga.page.evaluate(() => navigator.serviceWorker.controller!.postMessage({ action: 'CHECK_FOR_UPDATES', nonce: 0 }));
     const link = new Person(await page.context().newPage());
     await link.page.goto(`${business.url}/#/location`);
     await link.see('Studio');

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pageRoutes } from '../../domain/routes.ts';
 import { isNamedByContent } from '../../server/built-files.ts';
@@ -69,5 +69,8 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
 }
 `,
   );
+  const page = join(folder, 'index.html');
+  const markup = await readFile(page, 'utf8');
+  await writeFile(page, markup.replace('</title>', '$&\n    <script async src="first-page.js"></script>'));
   return first.add('first-page.js');
 }
