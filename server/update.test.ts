@@ -38,6 +38,8 @@ test('an update keeps all that a business has, and brings what was added since',
       assert.equal(documents.read('theme/theme')!['homepage'], '/products', 'What staff have chosen stays');
       for (const later of ['theme/palette', 'subscribables/subscribables']) assert.ok(documents.read(later), later);
       await business.owner();
+      assert.equal(!!record!['validatedEmail'], start === 'second', 'Staff read that her address is confirmed');
+      business.db.exec("UPDATE accounts SET email_verified = 1; DELETE FROM seeded WHERE name = 'people:confirmed addresses'");
     }
   } finally {
     rmSync(dataDir, { recursive: true, force: true });

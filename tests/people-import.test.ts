@@ -142,4 +142,5 @@ journey('staff add one person, and find the one who was there already', async ({
   await sam.fill('Email', 'eve@example.com');
   await sam.tap('Add');
   await sam.isAt(`#/controls/users/${uid}`);
+  await sam.see('nobody has confirmed that it is theirs');
 });

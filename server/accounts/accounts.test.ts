@@ -121,13 +121,20 @@ test('an account that staff made is nobody’s until its owner chooses a passwor
   await useLink(links(business, email)[0], { password: 'secret' });
   assert.equal((await business.signIn({ email, password: 'secret' })).uid, uid);
   assert.equal(await unknown(), false);
-  assert.equal(business.documents.read(`users/${uid}`)?.['passwordUnknown'], false);
+  assert.partialDeepStrictEqual(business.documents.read(`users/${uid}`), { passwordUnknown: false, validatedEmail: true });
 });
 
 test('an address is confirmed by its owner, and again after a change', async () => {
   await using business = await testBusiness();
   const anna = await business.member();
-  const verified = () => business.accounts.byId(anna.uid)!.emailVerified;
+  const own = business.connect(anna).business.doc(`users/${anna.uid}`);
+  const verified = () => {
+    const { emailVerified } = business.accounts.byId(anna.uid)!;
+    assert.equal(!!business.documents.read(`users/${anna.uid}`)!['validatedEmail'], emailVerified, 'what staff read');
+    return emailVerified;
+  };
+  await own.merge({ validatedEmail: true });
+  assert.equal(verified(), false, 'nobody confirms an address by saying so');
   await business.post('/accounts/send-address', {}, anna);
   const [link] = links(business, anna.email);
   assert.equal((await fetch(link)).status, 200);

@@ -179,17 +179,30 @@ export class BusinessAccounts implements Accounts {
       db.prepare("DELETE FROM account_codes WHERE uid = ? AND purpose = 'password'").run(uid);
       db.prepare('DELETE FROM account_sessions WHERE uid = ?').run(uid);
     });
-    if (uid) this.sessions.tellEnd(uid);
+    if (!uid) return;
+    this.sessions.tellEnd(uid);
+    // Only now: open apps answer a change in the record with calls, for which they have no session any more
+    await this.tellConfirmed(uid);
   }
 
   async confirmAddress(code: string) {
     const { db, documents } = this.business;
+    const uid = this.whoHas(code, 'address')?.uid;
     await documents.write([], () => {
       const account = this.whoHas(code, 'address');
       if (!account) throw usedCode();
       db.prepare('UPDATE accounts SET email_verified = 1 WHERE uid = ?').run(account.uid);
       db.prepare("DELETE FROM account_codes WHERE uid = ? AND purpose = 'address'").run(account.uid);
     });
+    if (uid) await this.tellConfirmed(uid);
+  }
+
+  /** For staff, who read in the record whether the address is this person's. */
+  private async tellConfirmed(uid: string) {
+    const path = `users/${uid}`;
+    const { documents } = this.business;
+    if (!documents.read(path) || !this.byId(uid)?.emailVerified) return;
+    await documents.write([{ type: 'merge', path, data: { validatedEmail: true } }]);
   }
 
   caller = (token: string | null | undefined) => this.holder(token)();

@@ -55,10 +55,13 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
       correct({ internationalPhone, searchTexts });
   });
 
-  documents.guard('users/{uid}', ({ params, before, after, trusted, correct }) => {
+  documents.guard('users/{uid}', ({ params, before, after, caller, trusted, correct }) => {
     if (!after) return;
     const own = trusted ? undefined : kept.find((field) => compareValues(before?.[field], after[field]) !== 0);
     if (own) refuse(`Only staff may change "${own}" in your record.`);
+    // Staff go by it before they entrust somebody with what is meant for the owner of the address
+    const isConfirmed = !!accounts.byId(params['uid']!)?.emailVerified;
+    if (caller && !!after['validatedEmail'] !== isConfirmed) correct({ validatedEmail: isConfirmed });
     // Lists lead by it to a person, who may be given a role there
     if (before?.['uid'] === params['uid'] && after['uid'] !== params['uid']) correct({ uid: params['uid'] });
     // As accounts have it: who is no member yet is found by it, too

@@ -55,6 +55,12 @@ export async function addPeople(business: Business) {
   const { accounts, documents, functions } = business;
   cleanUpDeletedAccounts(business);
   await keepFindable(business);
+  await changeDataOnce(business, 'people:confirmed addresses', async () => {
+    const isUnsaid = (path: string) =>
+      accounts.byId(path.slice('users/'.length))?.emailVerified && !documents.read(path)?.['validatedEmail'];
+    const unsaid = documents.paths({ collection: 'users', where: [], order: [] }).filter(isUnsaid);
+    await documents.write(unsaid.map((path) => ({ type: 'merge', path, data: { validatedEmail: true } })));
+  });
 
   const recordOf = (user: Data, source: unknown): Data => {
     const [firstName, lastName, photo] = [user['firstName'], user['lastName'], user['photoUrl']].map(textIn);

@@ -9,6 +9,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { CatalogueGroup } from '#domain/groups';
 import { newSegment, segmentsPath } from '#domain/segments';
+import type { UserRecord } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import type { ApiError } from '../../core/cloud-api';
 import { AuthService } from '../../core/auth.service';
@@ -51,6 +52,10 @@ const outcomes = {
   failed: { icon: 'close-circle', color: 'danger', label: 'Failed' },
   empty: { icon: 'remove-circle-outline', color: 'medium', label: 'Empty' },
 };
+
+/** Whoever knows an address can sign up with it. */
+const unconfirmed =
+  'This address has an account already, but nobody has confirmed that it is theirs. Make sure that it is the right person before you add anything for them.';
 
 interface Outcome {
   is: keyof typeof outcomes;
@@ -182,7 +187,10 @@ export class UserImporter {
     try {
       const { uid, isNew } = await this.overlays.busy(() => accountFor(this.payments, this.subjectUserImport(), 'import'));
       this.single().reset(newImportUser());
-      if (!isNew) await this.router.navigateByUrl(`/controls/users/${uid}`);
+      if (isNew) return;
+      await this.router.navigateByUrl(`/controls/users/${uid}`);
+      const known = await this.database.doc<UserRecord>(`users/${uid}`).get();
+      if (known && !known.validatedEmail) await this.feedback.presentAlert('Address Not Confirmed', null, unconfirmed);
     } catch (error) {
       console.error(error);
       await this.feedback.presentToast(`An error occurred. ${(error as ApiError).message}`, 4000);
