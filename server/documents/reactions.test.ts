@@ -47,6 +47,7 @@ test('what was left to do when the process ended is done after the next start', 
   second.start();
   await second.documents.settled();
   assert.deepEqual(seen[0]?.after, { n: 1, id: 'a' });
+  await second.close();
 
   const third = openDocuments(db, new TestClock());
   third.documents.react('welcome', 'users/{uid}', () => assert.fail('done already'));
