@@ -8,7 +8,7 @@ import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
-import { askerOf } from '../turns.ts';
+import { askerOf, inTurn } from '../turns.ts';
 import type { Store } from './documents.ts';
 import type { AccessCheck } from './access-check.ts';
 import { ReceiveQueue } from './receive-queue.ts';
@@ -16,7 +16,7 @@ import { streamKey, type Live } from './live.ts';
 import { SendQueue } from './send-queue.ts';
 import { mostRefused, type ProcessedWrites } from './processed-writes.ts';
 import type { Asked } from './query-worker.ts';
-import { type Stored, recordList } from './stored.ts';
+import { type Changed, type Stored, recordList } from './stored.ts';
 import type { Follower, Stream } from './stream.ts';
 
 const mostFollowed = 2000;
@@ -27,6 +27,8 @@ const mostWaiting = 4 * 1024 * 1024;
 const mostReads = 200;
 /** How many writes of one batch may change the same document. */
 const mostToOneDocument = 100;
+/** More writes than this take a while. */
+const manyWrites = 100;
 const mostSilent = 3;
 /** A guest. (For guards, a `null` caller is the backend.) */
 const guest: Writer = { uid: null, roles: [] };
@@ -37,6 +39,9 @@ function limitsOf(caller: Caller | null) {
   if (!isStaff(caller.roles)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
   return { size: largestMessage, writes: 1000, fields: 20_000 };
 }
+
+type WriteRequest = Request & { type: 'write' };
+const isLong = ({ writes }: WriteRequest) => Array.isArray(writes) && writes.length > manyWrites;
 
 export type Databases = Record<DatabaseName, { store: Store; live: Live; access: AccessCheck }>;
 
@@ -76,6 +81,9 @@ export class Connection {
   /** Runs when the person disconnects or signs out, by key. */
   private readonly onDisconnect = new Map<string, () => void>();
   private drain: NodeJS.Timeout | null = null;
+  /** A long list is being worked out. Later messages wait for it, as everything is done in order. */
+  private isPlanning = false;
+  private isClosed = false;
 
   /** `from` is the network address, which stands for the person until they sign in. `line` is what the socket reads from. */
   constructor(
@@ -97,7 +105,7 @@ export class Connection {
     this.receiveQueue = new ReceiveQueue(
       socket,
       () => askerOf(this.caller, from),
-      () => this.sendQueue.waiting > mostWaiting || this.asked.size > mostAsked,
+      () => this.isPlanning || this.sendQueue.waiting > mostWaiting || this.asked.size > mostAsked,
       (text) => this.receive(text),
     );
     this.limitUpload(line);
@@ -150,6 +158,7 @@ export class Connection {
 
   /** Ends the connection, and drops its waiting messages. */
   close() {
+    this.isClosed = true;
     this.receiveQueue.close();
     this.socket.terminate();
   }
@@ -210,7 +219,7 @@ export class Connection {
         this.followed.delete(request.n);
         return;
       case 'write':
-        return this.write(request);
+        return this.caller && isStaff(this.caller.roles) && isLong(request) ? void this.writeMany(request) : this.write(request);
       case 'ping':
         return this.send({ pong: true });
       default:
@@ -309,7 +318,23 @@ export class Connection {
     }, 100);
   }
 
-  private write({ n, db, writes, read }: Request & { type: 'write' }) {
+  /** A long list is worked out in shares, between which others are answered. It is still written as a whole. */
+  private async writeMany(request: WriteRequest) {
+    this.isPlanning = true;
+    // `write` says what is wrong with it.
+    const planned = await this.planAhead(request).catch(() => undefined);
+    await inTurn(askerOf(this.caller, this.from), () => {
+      this.isPlanning = false;
+      if (!this.isClosed) this.write(request, planned);
+    }).catch((error: unknown) => this.refuse(request.n, error));
+  }
+
+  private async planAhead({ db, writes }: WriteRequest) {
+    const { store, access } = this.database(db);
+    return store.planAhead(checkWrites(writes, this.limits).map((write) => access.unmask(write)));
+  }
+
+  private write({ n, db, writes, read }: WriteRequest, planned?: Changed[]) {
     const { store, access } = this.database(db);
     const { client, caller } = this;
     let made = false;
@@ -333,6 +358,7 @@ export class Connection {
         note,
         caller ? { ...caller, onceGone: this.onceGone } : guest,
         (change) => access.check(caller, change),
+        planned,
       );
     };
     const making = make();

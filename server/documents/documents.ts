@@ -7,6 +7,7 @@ import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { applyWrite, checkWrite, spend, type Effort } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
+import { inBatches } from '../in-batches.ts';
 import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
 import type { View } from './access-check.ts';
@@ -183,21 +184,50 @@ export class Store implements Documents {
     return { answer: answer.then(learn), stop };
   }
 
-  /** `check` can refuse each change by throwing, before anything is written. */
-  write(writes: Write[], alongside?: () => void, caller: Writer | null = null, check?: (change: Changed) => void): Promise<void> {
+  /** Works out what a long list will store, in shares between which others are answered. */
+  async planAhead(writes: Write[]): Promise<Changed[] | undefined> {
+    // Several to one document build on each other.
+    if (new Set(writes.map(({ path }) => path)).size < writes.length) return undefined;
+    const planned: Changed[] = [];
+    await inBatches(writes, (write) => {
+      for (const change of this.plan([checkWrite(write)])) {
+        planned.push(change);
+        // Guards will read it.
+        void change.after?.record;
+      }
+    });
+    return planned;
+  }
+
+  /** `check` can refuse each change by throwing, before anything is written. `ahead` is what `planAhead` has worked out. */
+  write(
+    writes: Write[],
+    alongside?: () => void,
+    caller: Writer | null = null,
+    check?: (change: Changed) => void,
+    ahead?: Changed[],
+  ): Promise<void> {
     if (this.commits.working) {
       // Inside a transaction nobody can await a write, so this throws at once.
       if (writes.length > 0) throw new Error('In the middle of a transaction, documents are written by its guards only.');
       return this.commits.run(() => alongside?.());
     }
-    return this.make(writes, alongside, caller, check);
+    return this.make(writes, alongside, caller, check, ahead);
   }
 
-  private async make(writes: Write[], alongside: (() => void) | undefined, caller: Writer | null, check?: (change: Changed) => void) {
+  private async make(
+    writes: Write[],
+    alongside: (() => void) | undefined,
+    caller: Writer | null,
+    check?: (change: Changed) => void,
+    ahead?: Changed[],
+  ) {
     const remember = this.reactions.repeats(writes);
     if (remember === true) return;
     const trusted = !caller || isStaff(caller.roles);
-    const planned = this.plan(writes.map(checkWrite), { left: trusted ? Infinity : mostEffort });
+    // Others may have changed one of the records since.
+    const isAsBefore = ({ path, before }: Changed) => this.find(path)?.version === before?.version;
+    const planned = ahead?.every(isAsBefore) ? ahead : this.plan(writes.map(checkWrite), { left: trusted ? Infinity : mostEffort });
     if (check) planned.forEach(check);
     const payer = this.storage.payer(caller);
     const growth = planned.reduce((sum, { before, after }) => sum + (after?.text.length ?? 0) - (before?.text.length ?? 0), 0);

@@ -106,6 +106,38 @@ test('a batch happens whole or not at all', async () => {
   assert.equal(await documents.doc('pages/a').get(), null);
 });
 
+test('a long list of staff is written in its place, and keeps what others change at the same moment', async () => {
+  await using business = await testBusiness();
+  const [sam, kim] = [business.connect(await business.owner()).business, business.connect(await business.owner()).business];
+  const ids = Array.from({ length: 1000 }, (_, n) => `buildConfigs/c${n}`);
+  const raise = () => ids.reduce((batch, path) => batch.update(path, { count: increment(1) }), sam.batch()).commit();
+  await ids.reduce((batch, path) => batch.set(path, { count: 0 }), sam.batch()).commit();
+  await kim.doc(ids[0]!).get();
+  const lists = [raise(), sam.doc(ids[0]!).update({ last: 'one' }), raise(), sam.doc(ids[0]!).update({ last: 'two' })];
+  let others = 0;
+  const changing = (async () => {
+    for (; others < 300; others++) await kim.doc(ids[others % 3]!).update({ count: increment(1) });
+  })();
+  await Promise.all([...lists, changing]);
+  const counts = await Promise.all(ids.slice(0, 4).map(async (path) => (await kim.doc<Data>(path).get())!));
+  assert.deepEqual(
+    counts.map(({ count, last }) => [count, last]),
+    [
+      [102, 'two'],
+      [102, undefined],
+      [102, undefined],
+      [2, undefined],
+    ],
+  );
+  await assert.rejects(
+    ids
+      .reduce((batch, path) => batch.update(path, { count: 1 }), sam.batch())
+      .update('buildConfigs/gone', {})
+      .commit(),
+  );
+  assert.equal((await sam.doc<Data>(ids[5]!).get())!['count'], 2);
+});
+
 test('transactions that meet are made one after the other', async () => {
   await using business = await testBusiness();
   const owner = await business.owner();
