@@ -96,7 +96,8 @@ function restAfter(who: string, cost: number): number {
   return Math.min(Math.max(longestRest, cost / shareOfLongWork), Math.max(cost, (much - longWorkAtFirst) / shareOfLongWork));
 }
 
-function setRound() {
+/** Lets those who wait have their turn as soon as what runs now has ended. */
+export function setRound() {
   if (!roundIsSet) setImmediate(goRound);
   roundIsSet = true;
 }

@@ -1,5 +1,6 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
+import { setRound } from '../turns.ts';
 
 const isFull = (error: unknown) => (error as { errcode?: number }).errcode === 13;
 /** Not the fault of whoever writes: the same can be tried again. */
@@ -102,6 +103,8 @@ export class Commits {
     const open = Promise.withResolvers<void>();
     // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
     // commits.
+    // Whoever has come for an answer needn't wait for the disk.
+    setRound();
     setImmediate(() => this.open === open && this.commit());
     open.promise.catch(() => {});
     return open;
