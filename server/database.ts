@@ -26,8 +26,8 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
     // Don't create a new database here: the write-ahead log may still hold the old one's data.
     if (sizeOf(file) === 0 && (log || existsSync(join(dataDir, 'files')))) throw new StartError(damaged(file, 'it is empty'));
     const db = new DatabaseSync(file);
-    // Page size that fits most records, and a file that can become smaller. Only new files use them.
-    db.exec('PRAGMA page_size = 8192; PRAGMA auto_vacuum = INCREMENTAL');
+    // Pages of which little stays empty behind the last record, and a file that can become smaller. Only new files use them.
+    db.exec('PRAGMA page_size = 16384; PRAGMA auto_vacuum = INCREMENTAL');
     // The log makes commits quick; full sync makes an acknowledged one outlive a power cut.
     db.exec('PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON');
     // Much used pages stay in memory.
