@@ -79,9 +79,14 @@ function account(who: string, took: number, cost: number) {
   spent += took;
   if (who !== lastWho) changedAt = performance.now();
   lastWho = who;
+  charge(who, cost);
+  setRound();
+}
+
+/** Counts milliseconds that were spent for somebody outside of their turns. */
+export function charge(who: string, cost: number) {
   turns.charge(who, cost);
   if (cost > longWork) rests.set(who, performance.now() + restAfter(who, cost));
-  setRound();
 }
 
 function restAfter(who: string, cost: number): number {

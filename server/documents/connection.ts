@@ -281,6 +281,7 @@ export class Connection {
   }
 
   private readonly follower: Follower = {
+    who: () => askerOf(this.caller, this.from),
     tell: (message, stream) => {
       if (this.behind.has(stream)) return;
       if (this.sendQueue.waiting > mostWaiting) {

@@ -24,7 +24,10 @@ function follow(documents: Store, live: Live, what: QuerySpec) {
     else for (const path of told.drop) shown.delete(path);
     for (const [path, data] of 'records' in told ? told.records : told.put) shown.set(path, data);
   };
-  const { answer, stop } = live.follow({ key: '', caller: null, who: '', asked: what, what }, { tell: hear, fail: assert.fail });
+  const { answer, stop } = live.follow(
+    { key: '', caller: null, who: '', asked: what, what },
+    { who: () => 'a', tell: hear, fail: assert.fail },
+  );
   if (answer) hear(answer);
   const check = async () => {
     const expected = new Map(documents.search(what).map(({ path, data }) => [path, data]));

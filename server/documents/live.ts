@@ -1,5 +1,6 @@
 import { encode } from '#domain/encoding';
 import { inBatches } from '../in-batches.ts';
+import { charge } from '../turns.ts';
 import type { Store } from './documents.ts';
 import type { View } from './access-check.ts';
 import { FollowerIndex } from './follower-index.ts';
@@ -76,7 +77,12 @@ export class Live {
     this.working = true;
     await inBatches(this.due, (stream) => {
       this.due.delete(stream);
+      const { only } = stream;
+      if (only === null) return stream.catchUp();
+      const began = performance.now();
       stream.catchUp();
+      // Counted twice, as it comes again with every change
+      charge(only, 2 * (performance.now() - began));
     });
     this.working = false;
     if (this.due.size > 0) void this.work();

@@ -7,6 +7,8 @@ import { recordList, type Changed, type Stored } from './stored.ts';
 
 /** A subscriber. Messages are encoded once for all followers of a stream. */
 export interface Follower {
+  /** In whose name it follows, for fair turns. */
+  who(): string;
   tell(message: Buffer, stream: Stream): void;
   /** The stream has ended, and this is why. */
   fail(error: unknown, stream: Stream): void;
@@ -72,6 +74,13 @@ export abstract class Stream {
     if (times > 1) this.followers.set(follower, times - 1);
     else this.followers.delete(follower);
     return this.followers.size === 0;
+  }
+
+  /** Who follows this alone, if nobody else does. */
+  get only(): string | null {
+    const people = new Set<string>();
+    for (const follower of this.followers.keys()) if (people.add(follower.who()).size > 1) return null;
+    return [...people][0] ?? null;
   }
 
   end() {
