@@ -163,7 +163,7 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
 
 /** One for all requests, as the client would run out of memory first. */
 const largeFile = new Uint8Array(49_000_000);
-const longBody = largeFile.subarray(0, 10_000_000);
+const piece = largeFile.subarray(0, 64 * 1024);
 
 /** A hundred dates, each with places for all. */
 const hour = 60 * 60 * 1000;
@@ -184,14 +184,25 @@ const call = (url: string, path: string, person: Person | null, body: object) =>
     body: JSON.stringify(body),
   });
 
+/** When the attacker's line is free again. It carries a gigabit a second: without a line, this machine would be flooded by itself. */
+let lineIsFree = 0;
+function carried(bytes: number) {
+  const now = performance.now();
+  lineIsFree = Math.max(now, lineIsFree) + bytes / 125_000;
+  return pause(lineIsFree - now);
+}
+
 /** A request whose body never ends. */
-const half = (url: string) =>
-  new Promise<Response>((resolve) => {
-    const asked = request(`${url}/functions/stripeExpressApp/users/checkPasswordUnknown`, { method: 'POST' });
-    asked.on('error', () => resolve(new Response()));
-    asked.on('response', () => {});
-    asked.write(longBody);
-  });
+async function half(url: string): Promise<Response> {
+  const asked = request(`${url}/functions/stripeExpressApp/users/checkPasswordUnknown`, { method: 'POST' });
+  asked.on('error', () => {});
+  asked.on('response', () => {});
+  while (!asked.destroyed) {
+    await carried(piece.length);
+    asked.write(piece);
+  }
+  return new Response();
+}
 
 const query = (collection: string, where: object[] = []) => ({ collection, where, order: [] });
 const write = (n: number, ...writes: object[]) => ({ type: 'write', n, writes });
