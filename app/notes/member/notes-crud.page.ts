@@ -193,9 +193,14 @@ export class NotesCrudPage {
   protected readonly name = computed(() =>
     this.notebook.loading() ? null : { name: this.notebook()?.noteType || 'Note', icon: this.adds ? 'add-circle' : 'brush' },
   );
+  /** What is asked for. It stays while another notebook is being read: somebody may be typing. */
+  private readonly asked = linkedSignal<NoteCollectionRecord | null | undefined, NoteCollectionRecord | null | undefined>({
+    source: () => (this.notebook.loading() ? undefined : this.notebook()),
+    computation: (now, before) => (now === undefined ? before?.value : now),
+  });
   /** Notes outside any notebook, or of one that is gone, may have all of it. */
   protected readonly asksFor = (setting: 'showTitle' | 'showNote' | 'showImages') =>
-    !this.notebook.loading() && (this.notebook()?.[setting] ?? true);
+    this.asked() !== undefined && (this.asked()?.[setting] ?? true);
 
   protected readonly list = computed(() => {
     if (this.operator === 'staff') return `/controls/users/${this.uid()}/notes`;
