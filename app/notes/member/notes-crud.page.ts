@@ -195,7 +195,7 @@ export class NotesCrudPage {
   );
   /** What is asked for. It stays while another notebook is being read: somebody may be typing. */
   private readonly asked = linkedSignal<NoteCollectionRecord | null | undefined, NoteCollectionRecord | null | undefined>({
-    source: () => (this.notebook.loading() ? undefined : this.notebook()),
+    source: () => (this.notebook.loading() ? undefined : (this.notebook() ?? null)),
     computation: (now, before) => (now === undefined ? before?.value : now),
   });
   /** Notes outside any notebook, or of one that is gone, may have all of it. */
