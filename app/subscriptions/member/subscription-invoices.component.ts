@@ -38,6 +38,9 @@ import { Overlays } from '../../platform/overlays/overlays.service';
           </app-list-row>
         }
       </ion-list>
+    } @else if (failure()) {
+      <h2 class="section">Invoices</h2>
+      <app-empty [failure]="failure()" button="Try again" (press)="loadCharges()" />
     }
   `,
   styles: `
@@ -67,18 +70,21 @@ export class SubscriptionInvoicesComponent {
 
   protected readonly allSubscriptionCharges = signal<readonly StripeCharge[]>([]);
   protected readonly subscriptionChargesLoading = signal(true);
+  protected readonly failure = signal<Error | null>(null);
 
   constructor() {
     void this.loadCharges();
     onReturn(() => this.loadCharges());
   }
 
-  private async loadCharges(): Promise<void> {
+  protected async loadCharges(): Promise<void> {
+    this.failure.set(null);
     try {
       const { data } = await firstValueFrom(this.payments.listCustomerCharges());
       this.allSubscriptionCharges.set(data.filter(({ invoice }) => invoice !== null));
     } catch (error) {
       console.error(error);
+      this.failure.set(error as Error);
     } finally {
       this.subscriptionChargesLoading.set(false);
     }
