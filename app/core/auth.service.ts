@@ -34,8 +34,6 @@ interface HomeRouteResult {
 /** Says of the way to "/home" that the person's own start page is closed to them. */
 export const refused = 'refused';
 
-/** What guests do isn't kept on the device, which others may use after them. */
-
 /** Who is using the app. Everything that depends on the person derives from here. */
 @Injectable({ providedIn: 'root' })
 export class AuthService {

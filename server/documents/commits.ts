@@ -101,10 +101,10 @@ export class Commits {
   private begin() {
     this.sql.begin.run();
     const open = Promise.withResolvers<void>();
-    // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
-    // commits.
     // Whoever has come for an answer needn't wait for the disk.
     setRound();
+    // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
+    // commits.
     setImmediate(() => this.open === open && this.commit());
     open.promise.catch(() => {});
     return open;
