@@ -14,7 +14,10 @@ export const blockedOut = { primary: '#cccccc', secondary: '#e8e8e8' };
 
 /** `bookingPlaceholders/{id}`: blocked time of a calendar. */
 export const newPlaceholder = (bookable: string, period: { start: Date; end: Date }) => ({
-  ...{ ...period, title: 'Blocked out', color: blockedOut, bookable },
+  ...period,
+  title: 'Blocked out',
+  color: blockedOut,
+  bookable,
   meta: { bookableId: bookable, type: 'placeholder', id: '' },
 });
 

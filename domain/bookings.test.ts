@@ -129,7 +129,8 @@ test('which points a booking was paid with', () => {
 
 test('a booking keeps what was booked, and none of the other dates', () => {
   const yoga = {
-    ...{ name: 'yoga', type: 'recurring' as const },
+    name: 'yoga',
+    type: 'recurring' as const,
     recurringOptions: { eventMaxCapacity: null, bookableItems: [newClassItem('mon'), newClassItem('tue')] },
   };
   assert.deepEqual(copyForBooking(yoga, 'tue'), {

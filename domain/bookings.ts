@@ -33,6 +33,7 @@ export interface BookingRecord extends Data {
   bookable: BookableRecord;
   bookableItem: BookableItem;
   bookableId: string;
+  bookableName?: string;
   bookableItemId: string;
   number: number;
   status: 'request' | 'confirmed' | 'cancelled';
@@ -70,10 +71,23 @@ export function newBooking(
   { price, ...own }: Partial<BookingRecord> & Pick<BookingRecord, Told | Paid> & { price: number },
 ): BookingRecord {
   return {
-    ...{ bookable: copyForBooking(bookable, item.id), bookableId: bookable.id, bookableName: bookable.name },
-    ...{ bookableItem: { ...copyOfItem(item), price }, bookableItemId: item.id },
-    ...{ cancelledBy: null, paidAt: own.paid ? new Date() : null, refundedAmount: 0, refundedPoints: 0, tipIncluded: 0 },
-    ...{ archived: false, reminders: [], addedToCalendar: false, invoiceImage: null, invoiceNote: null, staffAddedUrl: null, note: null },
+    bookable: copyForBooking(bookable, item.id),
+    bookableId: bookable.id,
+    bookableName: bookable.name,
+    bookableItem: { ...copyOfItem(item), price },
+    bookableItemId: item.id,
+    cancelledBy: null,
+    paidAt: own.paid ? new Date() : null,
+    refundedAmount: 0,
+    refundedPoints: 0,
+    tipIncluded: 0,
+    archived: false,
+    reminders: [],
+    addedToCalendar: false,
+    invoiceImage: null,
+    invoiceNote: null,
+    staffAddedUrl: null,
+    note: null,
     ...own,
   };
 }

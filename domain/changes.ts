@@ -33,25 +33,39 @@ const called: Record<string, string> = {
       [items.path, singular],
     ]),
   ),
-  ...{ [autoprocessorsPath]: 'Automation', [locationsPath]: 'Location', [newsPath]: 'Notification', [productOptionsPath]: 'Option' },
-  ...{
-    [shippingMethodsPath]: 'Shipping method',
-    [webhooksPath]: 'Webhook',
-    pages: 'Code page',
-    relators: 'Relator',
-    buildConfigs: 'Build',
-  },
-  ...{ [checkoutSettingsPath]: 'Checkout', [subscriptionSettingsPath]: 'Subscription settings', 'forms/formSettings': 'Form settings' },
-  ...{ 'theme/theme': 'Theme and menus', 'profileSettings/profileSettings': 'Profile', 'config/analytics': 'Analytics' },
-  ...{ 'config/email': 'E-mail', 'config/twilio': 'Phone and SMS', 'config/stripe': 'Card payments' },
+  [autoprocessorsPath]: 'Automation',
+  [locationsPath]: 'Location',
+  [newsPath]: 'Notification',
+  [productOptionsPath]: 'Option',
+  [shippingMethodsPath]: 'Shipping method',
+  [webhooksPath]: 'Webhook',
+  pages: 'Code page',
+  relators: 'Relator',
+  buildConfigs: 'Build',
+  [checkoutSettingsPath]: 'Checkout',
+  [subscriptionSettingsPath]: 'Subscription settings',
+  'forms/formSettings': 'Form settings',
+  'theme/theme': 'Theme and menus',
+  'profileSettings/profileSettings': 'Profile',
+  'config/analytics': 'Analytics',
+  'config/email': 'E-mail',
+  'config/twilio': 'Phone and SMS',
+  'config/stripe': 'Card payments',
 };
 
 /** What one record of a collection is called, as "notebook". */
 export const kindIn = (collection: string) => (called[collection] ?? inWords(collection)).toLowerCase();
 
 const words: Record<string, string> = {
-  ...{ add: 'added', edit: 'changed', set: 'changed', delete: 'deleted', import: 'installed', duplicate: 'duplicated' },
-  ...{ merge: 'merged with another', merged: 'merged into another', revert: 'taken back' },
+  add: 'added',
+  edit: 'changed',
+  set: 'changed',
+  delete: 'deleted',
+  import: 'installed',
+  duplicate: 'duplicated',
+  merge: 'merged with another',
+  merged: 'merged into another',
+  revert: 'taken back',
 };
 
 /** What became of it: "deleted". */
@@ -80,14 +94,19 @@ export interface ChangedPart {
 }
 
 const labels: Record<string, string> = {
-  ...{ ctas: 'Elements', cta: 'Heading', toolbars: 'Header bars', pages: 'Menu', utilities: 'Second menu', imageUrls: 'Images' },
-  ...{
-    recurranceConfigs: 'Weekly times',
-    recurrance: 'Recurrence',
-    requiredGroups: 'Only show segment',
-    restrictedGroups: 'Don’t show segment',
-  },
-  ...{ availableAt: 'Only show location', index: 'Place in the list', surchage: 'Surcharge' },
+  ctas: 'Elements',
+  cta: 'Heading',
+  toolbars: 'Header bars',
+  pages: 'Menu',
+  utilities: 'Second menu',
+  imageUrls: 'Images',
+  recurranceConfigs: 'Weekly times',
+  recurrance: 'Recurrence',
+  requiredGroups: 'Only show segment',
+  restrictedGroups: 'Don’t show segment',
+  availableAt: 'Only show location',
+  index: 'Place in the list',
+  surchage: 'Surcharge',
 };
 
 /** "basePrice" is "Base price". */

@@ -17,8 +17,18 @@ import {
 } from './class-rules.ts';
 
 const rule = (days: number[], more: Partial<BookableRule> = {}): BookableRule => ({
-  ...{ id: 'rule', name: 'yoga', description: null, startTime: '18:0', duration: 60, price: 10, capacity: 10, filterIds: [] },
-  ...{ rewardEarner: true, rewardClaimable: true, requiredGroups: null, restrictedGroups: null },
+  id: 'rule',
+  name: 'yoga',
+  description: null,
+  startTime: '18:0',
+  duration: 60,
+  price: 10,
+  capacity: 10,
+  filterIds: [],
+  rewardEarner: true,
+  rewardClaimable: true,
+  requiredGroups: null,
+  restrictedGroups: null,
   days: ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'].map((day, n) => ({
     day,
     selected: days.includes(n),

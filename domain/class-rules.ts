@@ -146,7 +146,13 @@ export function ruleFrom(item: BookableItem, zone: string, id: string): Bookable
   const rule = newRule(id, splitTime(shown.getUTCHours(), shown.getUTCMinutes()));
   return {
     ...rule,
-    ...{ name, description, price, capacity, rewardEarner, rewardClaimable, duration: lengthOf(item) },
+    name,
+    description,
+    price,
+    capacity,
+    rewardEarner,
+    rewardClaimable,
+    duration: lengthOf(item),
     days: rule.days.map(({ day: its }, weekday) => ({ day: its, selected: weekday === shown.getUTCDay() })),
     requiredGroups: [...(item.requiredGroups ?? [])],
     restrictedGroups: [...(item.restrictedGroups ?? [])],

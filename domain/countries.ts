@@ -431,30 +431,18 @@ export const countryList: readonly string[] = [
 ];
 
 /** Dialling codes of countries that maps name differently, or that the list above lacks. */
+// prettier-ignore
 const otherCodes: Readonly<Record<string, string>> = {
-  ...{ Afghanistan: '93', Albania: '355', 'American Samoa': '1684', 'Åland Islands': '358', 'Bosnia & Herzegovina': '387' },
-  ...{ 'British Virgin Islands': '1284', 'Cape Verde': '238', Chad: '235', 'Congo - Brazzaville': '242', 'Congo - Kinshasa': '243' },
-  ...{ 'Côte d’Ivoire': '225', Curaçao: '599', Cyprus: '357', Czechia: '420', Eswatini: '268', Guernsey: '44', 'Guinea-Bissau': '245' },
-  ...{ 'Hong Kong SAR China': '852', 'Isle of Man': '44', Jersey: '44', Kosovo: '383', 'Macao SAR China': '853', Mauritius: '230' },
-  ...{ Montenegro: '382', 'Myanmar (Burma)': '95', 'North Korea': '850', 'North Macedonia': '389', 'Northern Mariana Islands': '1670' },
-  ...{
-    Pakistan: '92',
-    'Palestinian Territories': '970',
-    Réunion: '262',
-    Samoa: '685',
-    'São Tomé & Príncipe': '239',
-    'Sint Maarten': '1721',
-  },
-  ...{
-    Slovakia: '421',
-    'South Korea': '82',
-    'South Sudan': '211',
-    'St. Barthélemy': '590',
-    'St. Kitts & Nevis': '1869',
-    'St. Martin': '590',
-  },
-  ...{ 'St. Pierre & Miquelon': '508', 'St. Vincent & Grenadines': '1784', Tajikistan: '992', Tanzania: '255', 'Timor-Leste': '670' },
-  ...{ Türkiye: '90', 'U.S. Virgin Islands': '1340', 'United Kingdom': '44', 'United States': '1', 'Western Sahara': '212', Yemen: '967' },
+  Afghanistan: '93', Albania: '355', 'American Samoa': '1684', 'Åland Islands': '358', 'Bosnia & Herzegovina': '387',
+  'British Virgin Islands': '1284', 'Cape Verde': '238', Chad: '235', 'Congo - Brazzaville': '242', 'Congo - Kinshasa': '243',
+  'Côte d’Ivoire': '225', Curaçao: '599', Cyprus: '357', Czechia: '420', Eswatini: '268', Guernsey: '44', 'Guinea-Bissau': '245',
+  'Hong Kong SAR China': '852', 'Isle of Man': '44', Jersey: '44', Kosovo: '383', 'Macao SAR China': '853', Mauritius: '230',
+  Montenegro: '382', 'Myanmar (Burma)': '95', 'North Korea': '850', 'North Macedonia': '389', 'Northern Mariana Islands': '1670',
+  Pakistan: '92', 'Palestinian Territories': '970', Réunion: '262', Samoa: '685', 'São Tomé & Príncipe': '239',
+  'Sint Maarten': '1721', Slovakia: '421', 'South Korea': '82', 'South Sudan': '211', 'St. Barthélemy': '590',
+  'St. Kitts & Nevis': '1869', 'St. Martin': '590', 'St. Pierre & Miquelon': '508', 'St. Vincent & Grenadines': '1784',
+  Tajikistan: '992', Tanzania: '255', 'Timor-Leste': '670', Türkiye: '90', 'U.S. Virgin Islands': '1340', 'United Kingdom': '44',
+  'United States': '1', 'Western Sahara': '212', Yemen: '967',
 };
 
 /** Without the "+". */

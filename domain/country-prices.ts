@@ -18,26 +18,28 @@ const taxes: Readonly<Record<string, Readonly<Record<string, number | null>>>> =
   GST: { AU: 10, JE: 5, NZ: 15, SG: 9 },
   'GST/HST': { CA: null },
   'Sales tax': { US: null },
+  // prettier-ignore
   VAT: {
-    ...{ AT: 20, BE: 21, BG: 20, CH: 8.1, CY: 19, CZ: 21, DE: 19, DK: 25, EE: 24, ES: 21, FI: 25.5, FR: 20, GB: 20, GR: 24, HR: 25 },
-    ...{ HU: 27, IE: 23, IM: 20, IT: 22, LT: 21, LU: 17, LV: 21, MC: 20, MT: 18, NL: 21, NO: 25, PL: 23, PT: 23, RO: 21, SE: 25, SI: 22 },
-    ...{ SK: 23, ZA: 15 },
+    AT: 20, BE: 21, BG: 20, CH: 8.1, CY: 19, CZ: 21, DE: 19, DK: 25, EE: 24, ES: 21, FI: 25.5, FR: 20, GB: 20, GR: 24, HR: 25,
+    HU: 27, IE: 23, IM: 20, IT: 22, LT: 21, LU: 17, LV: 21, MC: 20, MT: 18, NL: 21, NO: 25, PL: 23, PT: 23, RO: 21, SE: 25,
+    SI: 22, SK: 23, ZA: 15,
   },
 };
 
 /** Names of today that lists of countries don't have yet. */
 const formerNames: Readonly<Record<string, string>> = {
-  ...{
-    'Czech Republic': 'CZ',
-    'Hong Kong': 'HK',
-    Macau: 'MO',
-    Macedonia: 'MK',
-    Palestine: 'PS',
-    Reunion: 'RE',
-    Swaziland: 'SZ',
-    Turkey: 'TR',
-  },
-  ...{ UK: 'GB', USA: 'US', 'United States of America': 'US', 'Virgin Islands (US)': 'VI' },
+  'Czech Republic': 'CZ',
+  'Hong Kong': 'HK',
+  Macau: 'MO',
+  Macedonia: 'MK',
+  Palestine: 'PS',
+  Reunion: 'RE',
+  Swaziland: 'SZ',
+  Turkey: 'TR',
+  UK: 'GB',
+  USA: 'US',
+  'United States of America': 'US',
+  'Virgin Islands (US)': 'VI',
 };
 
 let codes: Map<string, string> | null = null;

@@ -19,7 +19,11 @@ test('everything that people type comes back as it was', () => {
 
 test('what has no value is dropped, or null where it has a place', () => {
   assert.deepEqual(copy({ a: undefined, b: null, c: [undefined, 1], d: NaN, e: [Infinity], f: new Date(NaN) }), {
-    ...{ b: null, c: [null, 1], d: null, e: [null], f: null },
+    b: null,
+    c: [null, 1],
+    d: null,
+    e: [null],
+    f: null,
   });
 });
 

@@ -11,11 +11,22 @@ const figures = ({ rows, tax, total }: Invoice) => ({ rows: rows.map(({ label, a
 test('the lines of an invoice add up to its total, and its tax is a part of that', () => {
   const line = (title: string, quantity: number, price: number) => ({ product: { title }, quantity, price });
   const order = {
-    ...{ cart: [line('mat', 2, 44), line('shirt', 1, 22)], discountApplied: 11, taxIncluded: 6, shippingPrice: 11 },
-    ...{ inappFeesApplied: 1.1, tipIncluded: 0, price: 67.1, paid: true, paymentType: 'stripe' },
+    cart: [line('mat', 2, 44), line('shirt', 1, 22)],
+    discountApplied: 11,
+    taxIncluded: 6,
+    shippingPrice: 11,
+    inappFeesApplied: 1.1,
+    tipIncluded: 0,
+    price: 67.1,
+    paid: true,
+    paymentType: 'stripe',
   } as unknown as OrderRecord;
   const booking = {
-    ...{ bookable: { gst: 'inclusive' }, bookableItem: { price: 40 }, bookableName: 'yoga', discountApplied: 10, paid: false },
+    bookable: { gst: 'inclusive' },
+    bookableItem: { price: 40 },
+    bookableName: 'yoga',
+    discountApplied: 10,
+    paid: false,
   } as unknown as BookingRecord;
   const paid = { ...booking, paid: true, paymentAmount: 44, inappFeesApplied: 4 } as BookingRecord;
   const shared = { ...booking, paid: true, paymentAmount: null } as BookingRecord;

@@ -43,7 +43,10 @@ export const newLinkOptions = (own: Partial<LinkOptions> = {}): LinkOptions => (
 });
 
 const page = (title: string, route: string, icon: string, own: Omit<Partial<RouteLink>, 'title'> = {}) => ({
-  ...{ title, route, icon, image: null },
+  title,
+  route,
+  icon,
+  image: null,
   ...own,
 });
 

@@ -32,9 +32,16 @@ export const newLocation = (zone = deviceZone()): LocationRecord => ({
 
 /** What a further location has in common with the default one, until somebody says otherwise. */
 export const sharedByLocations = ({ currency, taxName, taxRate, openingHoursTz, address }: LocationRecord): Partial<LocationRecord> => ({
-  ...{ currency, taxName, taxRate, openingHoursTz },
+  currency,
+  taxName,
+  taxRate,
+  openingHoursTz,
   address: {
-    ...{ streetAddress: '', city: '', state: '', postcode: 0, country: address?.country ?? null },
+    streetAddress: '',
+    city: '',
+    state: '',
+    postcode: 0,
+    country: address?.country ?? null,
     internationalCallingPrefix: address?.internationalCallingPrefix ?? '',
   },
 });

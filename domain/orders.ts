@@ -88,8 +88,15 @@ type Chosen = 'shippingRequired' | 'shippingPrice' | 'shippingMethod' | 'shippin
 
 /** An order that has just been made. */
 export const newOrder = (own: Partial<OrderRecord> & Pick<OrderRecord, Told | Chosen>): OrderRecord => ({
-  ...{ shipped: false, refundedAmount: 0, tipIncluded: 0, archived: false, invoiceImage: null, invoiceNote: null },
-  ...{ chargeId: null, paymentIntentId: null, paidAt: own.paid ? own.time : null },
+  shipped: false,
+  refundedAmount: 0,
+  tipIncluded: 0,
+  archived: false,
+  invoiceImage: null,
+  invoiceNote: null,
+  chargeId: null,
+  paymentIntentId: null,
+  paidAt: own.paid ? own.time : null,
   ...own,
 });
 

@@ -11,7 +11,13 @@ test('a website, phone number or mail address becomes a link as people write it'
     '(091) 123-456': 'tel:091123456',
     'tel:+353 91 123 456': 'tel:+353 91 123 456',
     'hello@example.com': 'mailto:hello@example.com',
-    ...{ 'https://': null, 'tel:': null, 'javascript:alert(1)': null, '/products': null, products: null, '12': null, 'Call us': null },
+    'https://': null,
+    'tel:': null,
+    'javascript:alert(1)': null,
+    '/products': null,
+    products: null,
+    '12': null,
+    'Call us': null,
   };
   for (const [written, link] of Object.entries(links)) assert.equal(outsideAddress(written), link, written);
 });

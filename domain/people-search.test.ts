@@ -5,7 +5,8 @@ import { queryRules } from './queries.ts';
 
 const isFound = (person: Parameters<typeof searchTexts>[0], sought: PersonSought) =>
   queryRules({ collection: 'users', where: whoIs(sought), order: [] }).matches({
-    ...{ path: 'users/a', id: 'a' },
+    path: 'users/a',
+    id: 'a',
     data: { ...person, searchTexts: searchTexts(person) },
   });
 

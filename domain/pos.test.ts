@@ -60,10 +60,18 @@ test("a sale's records add up to what the card paid, invoices included", () => {
   const claimed = withClaim(priced({ ...tonight(20), rewardEligible: 'stamps', rewardEligibleClaimer: rule }));
   const [cart, bookingCart] = [[withCode(mugs(19.99), code)], [withCode(tonight(20), code), claimed]];
   const sale = {
-    ...{ id: 'sale', cart, bookingCart, shippingMethod: { ...newShippingMethod([]), price: 5 }, shippingAddress: null },
+    id: 'sale',
+    cart,
+    bookingCart,
+    shippingMethod: { ...newShippingMethod([]), price: 5 },
+    shippingAddress: null,
     customer: { uid: 'ann', email: null, firstName: 'ann', lastName: null, phone: null, photo: null },
     payment: { method: 'stripe', paid: true, stripePaymentIntentId: 'pi' },
-    ...{ inappFee: 1, note: null, waitlist: false, location: 'here', locations: [{ ...newLocation('Australia/Perth'), id: 'here' }] },
+    inappFee: 1,
+    note: null,
+    waitlist: false,
+    location: 'here',
+    locations: [{ ...newLocation('Australia/Perth'), id: 'here' }],
     settings: null,
   };
   const { order, bookings } = recordsOf(sale);

@@ -107,7 +107,9 @@ export const withoutClaim = <L extends ProductLine | BookingLine>(line: L): L =>
 export const withoutCustomer = <L extends ProductLine | BookingLine>(line: L): L =>
   priced({
     ...line,
-    ...{ rewardActive: null, rewardEligible: null, rewardEligibleClaimer: null },
+    rewardActive: null,
+    rewardEligible: null,
+    rewardEligibleClaimer: null,
     ...(line.automatic && { automatic: false, discountActive: null }),
   });
 

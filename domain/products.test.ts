@@ -26,7 +26,8 @@ test('a product is for sale where and to whom staff offer it', () => {
 test('what is counted runs out, for all that one sale takes together', () => {
   const option = (id: string, number: number, ...options: string[]) => tracker(id, number, { type: 'option', options });
   const all = {
-    ...{ id: 'shirt', inventoryTrackers: [tracker('all', 3), tracker('second', 0), tracker('south', 0, { location: 'south' })] },
+    id: 'shirt',
+    inventoryTrackers: [tracker('all', 3), tracker('second', 0), tracker('south', 0, { location: 'south' })],
   };
   const sizes = { id: 'shirt', inventoryTrackers: [option('xl red', 1, 'xl', 'red'), { ...option('s', 0, 's'), allowNegative: true }] };
   const cases: [product: typeof all, lines: [options: string[], quantity: number][], short: boolean][] = [

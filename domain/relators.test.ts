@@ -20,8 +20,11 @@ test('a level brings those beneath it along, and what everybody gets comes alone
 
 test('the base form comes first of those with its place, and the door to a record from above shows nothing in it', () => {
   const form = (id: string, index: number, of: string | null, above: string | null = null): FormRecord => ({
-    ...{ ...newForm(), id, index },
-    ...{ object_relevant_relator_id: of, object_parent_relator_id: above },
+    ...newForm(),
+    id,
+    index,
+    object_relevant_relator_id: of,
+    object_parent_relator_id: above,
   });
   const family = { id: 'family', baseFormId: 'base' };
   const forms = [
@@ -40,7 +43,9 @@ test('the base form comes first of those with its place, and the door to a recor
 
 test('no, 0 and what was emptied are answers, and none of them is who shares the record or where it belongs', () => {
   const items = Object.entries({ Pets: false, Children: 0, City: '', Since: null, Parent: 'x', keeps: 'y' }).map(([name, value]) => ({
-    ...{ ...newField(name), name, value },
+    ...newField(name),
+    name,
+    value,
   }));
   const answers = answersIn({ items, object_property: 'replace_name' }, { permissions: [newPermission('keeps')] });
   assert.deepEqual(answers, { pets: false, children: 0, city: '', since: null });

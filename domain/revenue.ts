@@ -51,7 +51,10 @@ export function paymentMethodTable<T>(
 ): PaymentMethodRow<T>[] {
   const all = records.map((record) => ({ record, ...taken(record) }));
   const row = (name: string, chosen: typeof all): PaymentMethodRow<T> => ({
-    ...{ name, number: chosen.length, sums: sumsOf(chosen), records: chosen.map(({ record }) => record) },
+    name,
+    number: chosen.length,
+    sums: sumsOf(chosen),
+    records: chosen.map(({ record }) => record),
   });
   const paidBy = (method: string | null) => all.filter((one) => one.method === method);
   return [

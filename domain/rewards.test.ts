@@ -25,12 +25,17 @@ const rule = (
   own: Partial<RewardAssetRule> = {},
 ) => ({
   ...newRule(type),
-  ...{ earnerAssetType: assetType, claimerAssetType: assetType, selectedAssetId: id, selectedAssetName: id },
+  earnerAssetType: assetType,
+  claimerAssetType: assetType,
+  selectedAssetId: id,
+  selectedAssetName: id,
   ...own,
 });
 const program = (id: string, rules: RewardAssetRule[], requiredStamps: number | null = null) => ({
   ...newRewardProgram({ name: id }),
-  ...{ id, requiredStamps, rewardProgramAssetConfigs: rules },
+  id,
+  requiredStamps,
+  rewardProgramAssetConfigs: rules,
 });
 
 test('a rule about all of a thing counts for each of its parts, one about a part for that part only', () => {

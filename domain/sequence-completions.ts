@@ -13,8 +13,15 @@ export const noted = (note: CustomerNoteRecord | null) => ({
 });
 
 export const newCompletion = (id: string, sequence: SequenceRecord, start: Date, end: Date): SequenceCompletionRecord => ({
-  ...{ sequence, start, end, project: null, note: null, id },
-  ...{ sequenceGroupId: sequence.groupId, sequenceId: sequence.id!, ...noted(null) },
+  sequence,
+  start,
+  end,
+  project: null,
+  note: null,
+  id,
+  sequenceGroupId: sequence.groupId,
+  sequenceId: sequence.id!,
+  ...noted(null),
 });
 
 /** The same run at another time: its intervals share the minutes evenly. */

@@ -61,8 +61,19 @@ export function startRun(of: SequenceRecord, now: number, shown: number | null):
   const [first] = intervals;
   if (!first) return null;
   const run: SequenceRun = {
-    ...{ sequence: { ...of, intervals }, start: new Date(now), index: 0, remaining: first.length, countdown: asCountdown(first.length) },
-    ...{ ticked: now, holds: 0, next: false, stop: false, pressed: 0, shown, messageWaits: false, end: null },
+    sequence: { ...of, intervals },
+    start: new Date(now),
+    index: 0,
+    remaining: first.length,
+    countdown: asCountdown(first.length),
+    ticked: now,
+    holds: 0,
+    next: false,
+    stop: false,
+    pressed: 0,
+    shown,
+    messageWaits: false,
+    end: null,
   };
   return begin(run);
 }

@@ -186,9 +186,18 @@ export const newSubscription = (
   subscribable: SubscribableRecord,
   own: Pick<SubscriptionRecord, 'id' | 'subscriptionId' | 'customerId' | 'planId' | 'location' | 'shippingAddress'>,
 ): SubscriptionRecord => ({
-  ...{ uid, email: email ?? '', firstName: firstName ?? '', lastName: lastName ?? '', typedNames: typedNames ?? null, photo: photo ?? '' },
-  ...{ subscribable, subscribableId: subscribable.id, subscribableTitle: subscribable.title ?? '' },
-  ...{ status: 'active', created: new Date(), manualPause: false },
+  uid,
+  email: email ?? '',
+  firstName: firstName ?? '',
+  lastName: lastName ?? '',
+  typedNames: typedNames ?? null,
+  photo: photo ?? '',
+  subscribable,
+  subscribableId: subscribable.id,
+  subscribableTitle: subscribable.title ?? '',
+  status: 'active',
+  created: new Date(),
+  manualPause: false,
   ...own,
 });
 

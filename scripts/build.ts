@@ -131,7 +131,15 @@ function buildRecord(settings: Settings) {
   const { appName, tuvoId, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails, publicUrl, appId, accountSite, hostingUrls } = settings;
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { version: string };
   const record = {
-    ...{ production: true, appName, appId, tuvoId, version, mapTiles, mapCredit, mapSearch, uploadLimitExemptEmails },
+    production: true,
+    appName,
+    appId,
+    tuvoId,
+    version,
+    mapTiles,
+    mapCredit,
+    mapSearch,
+    uploadLimitExemptEmails,
     ...(accountSite && { accountSite }),
     ...(hostingUrls.length > 1 && { hostingURLs: hostingUrls.slice(0, 2) }),
   };

@@ -22,16 +22,34 @@ interface City {
 const states: Record<string, Record<string, string>> = {
   AU: { '01': 'ACT', '02': 'NSW', '03': 'NT', '04': 'QLD', '05': 'SA', '06': 'TAS', '07': 'VIC', '08': 'WA' },
   CA: {
-    ...{ '01': 'AB', '02': 'BC', '03': 'MB', '04': 'NB', '05': 'NL', '07': 'NS', '08': 'ON', '09': 'PE', '10': 'QC', '11': 'SK' },
-    ...{ '12': 'YT', '13': 'NT', '14': 'NU' },
+    '01': 'AB',
+    '02': 'BC',
+    '03': 'MB',
+    '04': 'NB',
+    '05': 'NL',
+    '07': 'NS',
+    '08': 'ON',
+    '09': 'PE',
+    '10': 'QC',
+    '11': 'SK',
+    '12': 'YT',
+    '13': 'NT',
+    '14': 'NU',
   },
 };
 const stateOf = ({ country, adminCode }: City) => (country === 'US' ? adminCode : states[country]?.[adminCode]);
 
 /** Irish towns that the package knows by their Irish names alone. */
 const inEnglish: Record<string, string> = {
-  ...{ 'An Muileann gCearr': 'Mullingar', 'An Ros': 'Rush', 'Cill Airne': 'Killarney', 'Cluain Meala': 'Clonmel' },
-  ...{ 'Droichead Nua': 'Newbridge', Gaillimh: 'Galway', 'Loch Garman': 'Wexford', Luimneach: 'Limerick', 'Trá Mhór': 'Tramore' },
+  'An Muileann gCearr': 'Mullingar',
+  'An Ros': 'Rush',
+  'Cill Airne': 'Killarney',
+  'Cluain Meala': 'Clonmel',
+  'Droichead Nua': 'Newbridge',
+  Gaillimh: 'Galway',
+  'Loch Garman': 'Wexford',
+  Luimneach: 'Limerick',
+  'Trá Mhór': 'Tramore',
 };
 
 const abandoned = ['PPLH', 'PPLQ', 'PPLW', 'PPLCH'];

@@ -31,7 +31,12 @@ async function open({ documents }: Start['business'], bookables: Record<string, 
 journey('a member finds a class, sees what they have booked already, and picks two others', async ({ business, person }) => {
   const midnight = new Date().setHours(24, 0, 0, 0);
   const classes = Array.from({ length: 12 }, (_, n) => ({
-    ...{ id: `c${n}`, name: `Class ${n}.`, price: 20, capacity: 10, number: n, filterIds: [n % 2 ? 'odd' : 'even'] },
+    id: `c${n}`,
+    name: `Class ${n}.`,
+    price: 20,
+    capacity: 10,
+    number: n,
+    filterIds: [n % 2 ? 'odd' : 'even'],
     startTime: new Date(midnight + n * day + 10 * hour),
     endTime: new Date(midnight + n * day + 11 * hour),
   }));
@@ -54,8 +59,15 @@ journey('a member finds a class, sees what they have booked already, and picks t
   const { uid } = business.accounts.find('member1@example.com')!;
   const [, item] = classes;
   const mine = {
-    ...{ id: 'mine', uid, bookableId: 'yoga', bookable: { ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring' }, number: 1 },
-    ...{ bookableItemId: 'c1', bookableItem: item, startTime: item!.startTime, endTime: item!.endTime },
+    id: 'mine',
+    uid,
+    bookableId: 'yoga',
+    bookable: { ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring' },
+    number: 1,
+    bookableItemId: 'c1',
+    bookableItem: item,
+    startTime: item!.startTime,
+    endTime: item!.endTime,
   };
   await business.documents.write([
     { type: 'set', path: `users/${uid}/bookings/mine`, data: { ...mine, status: 'confirmed' } },

@@ -27,9 +27,19 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   const sam = await person('staff', { at: '#/bookings/summary', width: 1280, zone });
   await sam.tap('Next');
   const booking = {
-    ...{ id: 'b', uid: null, firstName: 'anna', lastName: 'bell', location: firstLocation, status: 'confirmed', number: 1 },
-    ...{ bookable: massage, bookableId: 'Massage', bookableItem: massage.ongoingOptions.bookableItems[0], bookableItemId: 'short' },
-    ...{ startTime: at(11), endTime: at(11, 30) },
+    id: 'b',
+    uid: null,
+    firstName: 'anna',
+    lastName: 'bell',
+    location: firstLocation,
+    status: 'confirmed',
+    number: 1,
+    bookable: massage,
+    bookableId: 'Massage',
+    bookableItem: massage.ongoingOptions.bookableItems[0],
+    bookableItemId: 'short',
+    startTime: at(11),
+    endTime: at(11, 30),
   };
   await documents.write([{ type: 'set', path: 'bookings/b', data: booking }]);
   await sam.see('Massage (Anna Bell)');

@@ -16,12 +16,21 @@ const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const
 const offer = ({ business }: Start['business'], bookable: Partial<BookableRecord>) =>
   business.documents.write([set(`${bookablesPath}/${bookable.id}`, { ...newBookable(), name: bookable.id!, ...bookable })]);
 const yoga = (items: Partial<BookableItem>[], terms: Partial<BookableRecord> = {}): Partial<BookableRecord> => ({
-  ...{ id: 'yoga', type: 'recurring', allowUserCancel: true, autoRefundOnUserCancelPercentage: 50, ...terms },
+  id: 'yoga',
+  type: 'recurring',
+  allowUserCancel: true,
+  autoRefundOnUserCancelPercentage: 50,
+  ...terms,
   recurringOptions: {
     eventMaxCapacity: null,
     bookableItems: items.map((item, place) => ({
-      ...{ ...newClassItem(`class${place}`), name: 'flow', price: 20, capacity: 10 },
-      ...{ startTime: inHours(48 + 24 * place), endTime: inHours(49 + 24 * place), ...item },
+      ...newClassItem(`class${place}`),
+      name: 'flow',
+      price: 20,
+      capacity: 10,
+      startTime: inHours(48 + 24 * place),
+      endTime: inHours(49 + 24 * place),
+      ...item,
     })),
   },
 });
@@ -151,7 +160,9 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
   const talk = { ...newAppointmentItem('talk'), name: 'talk', price: 0 };
   const { ongoingOptions } = newBookable();
   await offer(business, {
-    ...{ id: 'advice', type: 'ongoing', allowUserCancel: true },
+    id: 'advice',
+    type: 'ongoing',
+    allowUserCancel: true,
     ongoingOptions: { ...ongoingOptions, bookableItems: [talk] },
   });
   const anna = await person('member', { at: `#/bookables/advice/talk/newbooking?date=${first.toISOString()}`, zone: 'UTC' });

@@ -15,7 +15,9 @@ const person = {
     { ...newField('visits'), name: 'Visits', type: 'input_number', value: 5 },
     {
       ...newField('friend'),
-      ...{ name: 'Friend', type: 'map', configurations: [{ key: 'form_id', value: 'person' }] },
+      name: 'Friend',
+      type: 'map',
+      configurations: [{ key: 'form_id', value: 'person' }],
       value: { Called: 'nobody yet' },
     },
   ],

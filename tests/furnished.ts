@@ -67,11 +67,23 @@ const items = kinds.map((type) => ({ ...newField(type), type, name: `Your ${type
 const form = { ...newForm(), name: 'New here', items, id: one };
 
 const product = {
-  ...{ ...newProduct(), id: one, title: 'Yoga mat', price: 40, basePrice: 40, preMarkdownPrice: 50, imageUrls: [picture], options: [one] },
+  ...newProduct(),
+  id: one,
+  title: 'Yoga mat',
+  price: 40,
+  basePrice: 40,
+  preMarkdownPrice: 50,
+  imageUrls: [picture],
+  options: [one],
   inventoryTrackers: [{ ...newTracker(one, firstLocation), name: 'Shelf', number: 7, displayInventoryLevel: true }],
 };
 const yoga: BookableRecord = {
-  ...{ ...newBookable(), id: one, name: 'Morning yoga', type: 'recurring', availableAt: firstLocation, allowUserCancel: true },
+  ...newBookable(),
+  id: one,
+  name: 'Morning yoga',
+  type: 'recurring',
+  availableAt: firstLocation,
+  allowUserCancel: true,
   recurringOptions: {
     eventMaxCapacity: null,
     bookableItems: [
@@ -87,20 +99,43 @@ const yoga: BookableRecord = {
   },
 };
 const advice = {
-  ...{ ...newBookable(), name: 'Advice', type: 'ongoing', availableAt: firstLocation, index: 1 },
+  ...newBookable(),
+  name: 'Advice',
+  type: 'ongoing',
+  availableAt: firstLocation,
+  index: 1,
   ongoingOptions: { ...newBookable().ongoingOptions, bookableItems: [{ ...newAppointmentItem('talk'), name: 'Talk', price: 15 }] },
 };
 const gold: SubscribableRecord = {
-  ...{ ...newSubscribable(), id: one, title: 'Gold', amount: 19, availableAt: firstLocation, showUnsubscribe: true, image: picture },
+  ...newSubscribable(),
+  id: one,
+  title: 'Gold',
+  amount: 19,
+  availableAt: firstLocation,
+  showUnsubscribe: true,
+  image: picture,
   plans: ['Month', 'Year'].map((name) => ({ ...newPlan(), name, price: 19, interval: 'month', stripePlanId: name })),
 };
 const run: SequenceRecord = {
-  ...{ ...newSequence(), id: one, name: 'Warm-up', groupId: one, image: picture },
+  ...newSequence(),
+  id: one,
+  name: 'Warm-up',
+  groupId: one,
+  image: picture,
   intervals: ['Walk', 'Run'].map((name) => ({ ...newInterval(name), name, length: 30 })),
 };
 const counter = {
-  ...{ ...newRewardProgram({ name: 'Visits' }), id: one, displayLevels: true, displayAccumulators: true, leaderboard: true, badges: true },
-  ...{ requiredStamps: 10, displayRequiredStamps: true, displayLevelIndex: true, showQr: true, password: 'stretch' },
+  ...newRewardProgram({ name: 'Visits' }),
+  id: one,
+  displayLevels: true,
+  displayAccumulators: true,
+  leaderboard: true,
+  badges: true,
+  requiredStamps: 10,
+  displayRequiredStamps: true,
+  displayLevelIndex: true,
+  showQr: true,
+  password: 'stretch',
   levels: [{ ...newLevel(), name: 'Guest', color: '#ffcc00' }],
   rewardProgramAssetConfigs: [{ ...newRule('earner'), earnerAssetType: 'bookable', selectedAssetId: one, earns: 1 }],
 };
@@ -137,15 +172,13 @@ const made = [
   ...Object.entries(kept).flatMap(([name, [collection, item]]) => pair(features[name as keyof typeof features], collection, item)),
   put(`${features.bookables.items.path}/advice`, advice),
   put(`${features.forms.items.path}/${entity}`, {
-    ...{
-      ...newForm(),
-      name: 'Pets',
-      object: true,
-      object_type: 'user_display',
-      object_heading_property: 'your_input_text',
-      items,
-      collection: one,
-    },
+    ...newForm(),
+    name: 'Pets',
+    object: true,
+    object_type: 'user_display',
+    object_heading_property: 'your_input_text',
+    items,
+    collection: one,
     object_filters: [{ object_filter_id: one, object_filter_name: 'All', object_filter_byproperty: null, object_filter_operator: null }],
   }),
   put(`productOptions/productOptions/productOptions/${one}`, { ...newProductOption(), name: 'Blue', category: 'Colour' }),
@@ -153,18 +186,23 @@ const made = [
   put(`bookingPlaceholders/${one}`, newPlaceholder('advice', { start: tomorrow, end: new Date(tomorrow.getTime() + hour) })),
   put(`engagers/${one}`, { ...newEngager(() => one), name: 'Cheers', comments: true }),
   put(`interactorConfigs/${one}`, {
-    ...{
-      ...newInteractorConfig(),
-      name: 'Yoga friends',
-      displayInput: 'footer-toolbar',
-      displayOrder: 'chat',
-      displayItem: 'chat-facebook',
-    },
-    ...{ showText: true, showImage: true, displayParticipants: 'header-toolbar', engagerId: one },
+    ...newInteractorConfig(),
+    name: 'Yoga friends',
+    displayInput: 'footer-toolbar',
+    displayOrder: 'chat',
+    displayItem: 'chat-facebook',
+    showText: true,
+    showImage: true,
+    displayParticipants: 'header-toolbar',
+    engagerId: one,
   }),
   put(`${features.forms.items.path}/base`, { ...newForm(), name: 'About us', subordinate: true, items: items.slice(0, 2) }),
   put(`relators/${one}`, {
-    ...{ ...newRelator(), name: 'Family', description: long, baseFormId: 'base', whoCanCreate: 'anyone' },
+    ...newRelator(),
+    name: 'Family',
+    description: long,
+    baseFormId: 'base',
+    whoCanCreate: 'anyone',
     permissions: [
       { ...newPermission('keeps'), name: 'Keeps it', readForms: rights, createForms: rights, updateForms: rights, deleteForms: rights },
     ],
@@ -179,8 +217,13 @@ const made = [
   ),
   put(`config/tuvo/webhooks/${one}`, { ...newWebhook(), name: 'Till', url: 'https://example.com' }),
   put(`trackedChanges/${one}`, {
-    ...{ type: 'products', operation: 'update', path: `products/${one}`, date: yesterday, staffUid: null },
-    ...{ old: { title: 'Mat' }, new: { title: 'Yoga mat' } },
+    type: 'products',
+    operation: 'update',
+    path: `products/${one}`,
+    date: yesterday,
+    staffUid: null,
+    old: { title: 'Mat' },
+    new: { title: 'Yoga mat' },
   }),
   { type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [newDiscountCode({ code: 'spring', name: 'Spring' })] } } as const,
 ];
@@ -196,13 +239,33 @@ function belongingsOf(user: UserRecord) {
   const end = new Date(start.getTime() + hour);
   const paid = { paid: true, paymentIntentId: null, paymentAmount: 20, activeDiscountCode: null, rewardProgramActive: false };
   const booking = newBooking(yoga, yoga.recurringOptions.bookableItems[0]!, {
-    ...{ ...own, number: 1, status: 'confirmed', startTime: start, endTime: end, sentAt: yesterday, redeemed: false, price: 20 },
-    ...{ ...paid, paymentMethod: 'cash' },
+    ...own,
+    number: 1,
+    status: 'confirmed',
+    startTime: start,
+    endTime: end,
+    sentAt: yesterday,
+    redeemed: false,
+    price: 20,
+    ...paid,
+    paymentMethod: 'cash',
   });
   const line = { ...newLine(product, 2), id: one };
   const order = newOrder({
-    ...{ ...own, cart: [line], status: 'received', price: 80, time: yesterday, notes: long, paid: true, paymentType: 'cash' },
-    ...{ taxIncluded: 0, shippingRequired: false, shippingPrice: 0, shippingMethod: null, shippingAddress: null, discountCode: null },
+    ...own,
+    cart: [line],
+    status: 'received',
+    price: 80,
+    time: yesterday,
+    notes: long,
+    paid: true,
+    paymentType: 'cash',
+    taxIncluded: 0,
+    shippingRequired: false,
+    shippingPrice: 0,
+    shippingMethod: null,
+    shippingAddress: null,
+    discountCode: null,
     inappFeesApplied: null,
   });
   const terms = { id: one, subscriptionId: one, customerId: one, planId: 'Month', location: firstLocation, shippingAddress: null };
@@ -210,17 +273,31 @@ function belongingsOf(user: UserRecord) {
   const { subscriptionId: _unknown, ...subscription } = newSubscription(user, gold, terms);
   const answers = items.map((item) => (item.type === 'input_text' ? { ...item, value: 'Yes' } : item));
   const submission = {
-    ...{ ...newSubmission(), ...own, name: 'anna bell', form: { ...form, items: answers }, formId: one, formGroupId: one, submitted: true },
-    ...{ submissionTime: yesterday, status: 'received' },
+    ...newSubmission(),
+    ...own,
+    name: 'anna bell',
+    form: { ...form, items: answers },
+    formId: one,
+    formGroupId: one,
+    submitted: true,
+    submissionTime: yesterday,
+    status: 'received',
   };
   const payment = {
-    ...{ id: one, uid, location: firstLocation, status: 'paid', date: yesterday, subscription, subscribable: gold },
+    id: one,
+    uid,
+    location: firstLocation,
+    status: 'paid',
+    date: yesterday,
+    subscription,
+    subscribable: gold,
     invoice: { data: { object: { amount_paid: 1900, amount_due: 1900, lines: { data: [] } } } },
   };
   const note = newNote({ id: one, title: 'Touch my toes', note: long, collection: one });
   const completion = {
     ...newCompletion(one, run, yesterday, new Date(yesterday.getTime() + hour)),
-    ...{ noteId: one, noteCollectionId: one },
+    noteId: one,
+    noteCollectionId: one,
   };
   const object = { your_input_text: 'Rex', id: one, uid };
 
@@ -256,10 +333,15 @@ function belongingsOf(user: UserRecord) {
     put(`engagements/${one}`, newEngagement(user, one, { reactionId: one, comment: null, share: null })),
   ];
   const selected: Record<string, string> = {
-    ...{ userForStaffDetail: `users/${uid}`, selectedOrder: `orders/${one}`, selectedBooking: `bookings/${one}` },
-    ...{ selectedSubscription: `subscriptions/${one}`, selectedSubscriptionPayment: `subscriptionPayments/${one}` },
-    ...{ editNote: `users/${uid}/customerNotes/${one}`, selectedFormSubmission: `formSubmissions/${one}` },
-    ...{ selectedObject: `users/${uid}/custom/display/${entity}/${one}`, selectedObjectForm: `${features.forms.items.path}/${one}` },
+    userForStaffDetail: `users/${uid}`,
+    selectedOrder: `orders/${one}`,
+    selectedBooking: `bookings/${one}`,
+    selectedSubscription: `subscriptions/${one}`,
+    selectedSubscriptionPayment: `subscriptionPayments/${one}`,
+    editNote: `users/${uid}/customerNotes/${one}`,
+    selectedFormSubmission: `formSubmissions/${one}`,
+    selectedObject: `users/${uid}/custom/display/${entity}/${one}`,
+    selectedObjectForm: `${features.forms.items.path}/${one}`,
   };
   return { records, selected };
 }

@@ -17,13 +17,21 @@ const yogaPath = `${bookablesPath}/yoga`;
 const monday = new Date('2031-01-06T09:00:00Z');
 
 const classOn = (id: string, startTime: Date) => ({
-  ...{ ...newBookableItem(id), name: id, price: 20, capacity: 10, startTime },
+  ...newBookableItem(id),
+  name: id,
+  price: 20,
+  capacity: 10,
+  startTime,
   endTime: new Date(startTime.getTime() + 60 * 60_000),
 });
 
 const yoga = (...bookableItems: Data[]) =>
   ({
-    ...{ ...newBookable(), id: 'yoga', name: 'Yoga', type: 'recurring', group: 'studio' },
+    ...newBookable(),
+    id: 'yoga',
+    name: 'Yoga',
+    type: 'recurring',
+    group: 'studio',
     recurringOptions: { eventMaxCapacity: null, bookableItems },
   }) as BookableRecord;
 
@@ -98,7 +106,9 @@ journey('whoever hasn’t had an asset says what differs from business to busine
   const { documents } = business;
   await offer(business, {
     yoga: {
-      ...{ type: 'bookable', firestorePath: bookablesPath, asset: yoga(classOn('monday', monday)) },
+      type: 'bookable',
+      firestorePath: bookablesPath,
+      asset: yoga(classOn('monday', monday)),
       mergeFields: [{ ...newMergeField(), name: 'Room', key: 'description', type: 'string' }],
     },
     gold: { type: 'subscribable', firestorePath: subscribablesPath, asset: { ...newSubscribable(), id: 'gold', title: 'Gold' } },

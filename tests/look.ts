@@ -31,8 +31,19 @@ const { values, positionals, tokens } = parseArgs({
   allowPositionals: true,
   tokens: true,
   options: {
-    ...{ as: text, width: text, text, height: text, app: text, seed: text, out: text },
-    ...{ tap: steps, fill: steps, see: steps, open: steps, wait: steps, shot: steps },
+    as: text,
+    width: text,
+    text,
+    height: text,
+    app: text,
+    seed: text,
+    out: text,
+    tap: steps,
+    fill: steps,
+    see: steps,
+    open: steps,
+    wait: steps,
+    shot: steps,
   },
 });
 

@@ -6,7 +6,8 @@ import type { OpenBusiness, Person } from './person.ts';
 
 const field = (name: string, type: FieldType, more: Partial<FormField> = {}): FormField => ({
   ...newField(name.toLowerCase().replace(/\W/g, '')),
-  ...{ name, type },
+  name,
+  type,
   ...more,
 });
 
@@ -25,7 +26,9 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
     field('Any injury?', 'toggle'),
     field('Which one', 'text_area', {
       required: true,
-      ...{ conditionalItemId: 'anyinjury', conditionalOperator: 'equals', conditionalRequiredValue: true },
+      conditionalItemId: 'anyinjury',
+      conditionalOperator: 'equals',
+      conditionalRequiredValue: true,
     }),
   ];
   await publish(business, 'waiver', { items, restrictSubmissionNo: 1 });
@@ -135,8 +138,12 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
 
 journey('members keep records of their own, in the order that they like', async ({ business, person }) => {
   await publish(business, 'goals', {
-    ...{ object: true, object_type: 'user_display', object_heading_property: 'goal' },
-    ...{ object_sort_byproperty: 'index', object_sort_direction: 'asc', object_nonemessage: 'Set yourself one.' },
+    object: true,
+    object_type: 'user_display',
+    object_heading_property: 'goal',
+    object_sort_byproperty: 'index',
+    object_sort_direction: 'asc',
+    object_nonemessage: 'Set yourself one.',
     items: [field('Goal', 'input_text', { required: true }), field('Reached', 'toggle', { value: false })],
   });
   const anna = await person('member', { at: '#/objects/goals' });

@@ -91,7 +91,9 @@ journey('staff give a member an automation, take a step out of it and then the r
       processTemplates: [later('We miss you', 24), later('Are you well?', 48)],
     }),
     [`${path}/reminders/stretch`]: newReminder({
-      ...{ uid, title: 'Stretch', type: 'recurring' },
+      uid,
+      title: 'Stretch',
+      type: 'recurring',
       recurrance: { daily: false, weekly: 0, monthly: null, time: '9:0' },
     }),
     [`${path}/reminders/diary`]: newReminder({ uid, title: 'Unseen', type: 'single', time: new Date(), noteTemplate: newNote() }),
@@ -158,7 +160,12 @@ journey('staff see what a member has filled in, and add to what only the member 
   const entity = (id: string, object_type: 'staff_user' | 'user') => ({
     [`forms/forms/forms/${id}`]: {
       ...newForm(),
-      ...{ id, name: id, object: true, object_type, object_property: 'name', object_heading_property: 'Weight' },
+      id,
+      name: id,
+      object: true,
+      object_type,
+      object_property: 'name',
+      object_heading_property: 'Weight',
       items: [{ ...newField('w'), name: 'Weight', type: 'input_text' }],
     },
   });

@@ -96,11 +96,13 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   const method = { ...newShippingMethod(all(business, 'location/location/locations').map(({ id }) => id)), id: 'post', name: 'post' };
   await business.documents.write([set(`${shippingMethodsPath}/post`, method)]);
   await sell(business, {
-    ...{ applyPaymentPercentage: true, percentage: 2, applyPaymentSurchage: true, surchage: 0.5, allowedPaidOrderingGroups: ['all'] },
-    ...{
-      requireShippingSelection: true,
-      shippingAddressConfig: { ...newShippingAddressConfig(), cityDefault: 'Perth', postcodeDefault: '6000' },
-    },
+    applyPaymentPercentage: true,
+    percentage: 2,
+    applyPaymentSurchage: true,
+    surchage: 0.5,
+    allowedPaidOrderingGroups: ['all'],
+    requireShippingSelection: true,
+    shippingAddressConfig: { ...newShippingAddressConfig(), cityDefault: 'Perth', postcodeDefault: '6000' },
   });
   await offer(business, [{ id: 'shirt', price: 50, left: 1 }]);
   const anna = await person('member', { at: '#/products/shirt' });
@@ -152,8 +154,12 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   const summer = newDiscountCode({ code: 'SUN', percentage: 10 });
   const shirts = newDiscountCode({ code: 'SHIRT', type: 'fixed', fixedDiscount: 5, onlyProduct: 'shirt' });
   await sell(business, {
-    ...{ allowedUnpaidOrderingGroups: ['all'], allowDiscountCheckout: true, showCheckoutNote: true, discountCodes: [summer, shirts] },
-    ...{ reqCardOnAccountForSend: true, reqCardOnAccountMessage: 'A card has to be in your account first.' },
+    allowedUnpaidOrderingGroups: ['all'],
+    allowDiscountCheckout: true,
+    showCheckoutNote: true,
+    discountCodes: [summer, shirts],
+    reqCardOnAccountForSend: true,
+    reqCardOnAccountMessage: 'A card has to be in your account first.',
   });
   const anna = await person('member', { at: '#/checkout' });
   await anna.see('Cart Empty');

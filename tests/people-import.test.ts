@@ -136,7 +136,11 @@ journey('staff add one person, and find the one who was there already', async ({
   await sam.page.waitForFunction(() => !document.querySelector<HTMLInputElement>('input[type=email]')!.value);
   const { uid } = await business.signIn({ email: 'eve@example.com', password: 'long enough' });
   assert.partialDeepStrictEqual(business.documents.read(`users/${uid}`), {
-    ...{ firstName: 'eve', lastName: 'van dyke', phone: '0412 345 678', passwordUnknown: false, source: 'import' },
+    firstName: 'eve',
+    lastName: 'van dyke',
+    phone: '0412 345 678',
+    passwordUnknown: false,
+    source: 'import',
   });
 
   await sam.fill('Email', 'eve@example.com');

@@ -27,7 +27,9 @@ async function open({ business, person }: Start) {
     'groups/groups/groups/drinkers': { id: 'drinkers', name: 'drinkers', index: 0 },
     'products/mug': { ...newProduct(), title: 'mug', price: 10.37, basePrice: 10.37, addToGroup: ['drinkers'] },
     'bookables/bookables/bookables/yoga': {
-      ...{ ...newBookable(), name: 'yoga', type: 'recurring' },
+      ...newBookable(),
+      name: 'yoga',
+      type: 'recurring',
       recurringOptions: { bookableItems: [tonight] },
     },
     [`users/${uid}`]: { firstName: 'anna', lastName: 'berg' },

@@ -37,7 +37,10 @@ journey('a guest buys a bit of everything', async (start) => {
   const hours = weekOf(null).map((day, i) => (i === time.getDay() ? { ...day, open: '09:00', close: '09:30' } : day));
   await stock(start, {
     [`${bookables}/advice`]: {
-      ...{ ...newBookable(), name: 'advice', type: 'ongoing', availableAt: 'north' },
+      ...newBookable(),
+      name: 'advice',
+      type: 'ongoing',
+      availableAt: 'north',
       ongoingOptions: { baseIntervalMins: 15, bookableItems: [talk] },
     },
     'location/location/locations/north': { name: 'north', openingHoursTz: deviceZone(), openingHours: hours },

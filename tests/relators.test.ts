@@ -13,15 +13,26 @@ async function furnish({ documents }: OpenBusiness['business']) {
   const keeps = { ...newPermission('keeps'), name: 'keeps', createForms: all, updateForms: all, deleteForms: all };
   await documents.write([
     put('forms/forms/forms/base', {
-      ...{ ...newForm(), name: 'About us', subordinate: true, object_heading_property: 'name' },
+      ...newForm(),
+      name: 'About us',
+      subordinate: true,
+      object_heading_property: 'name',
       items: asks('Name', 'City'),
     }),
     put('forms/forms/forms/task', {
-      ...{ ...newForm(), name: 'Task', object: true, object_type: 'relator', object_relevant_relator_id: 'family' },
-      ...{ object_heading_property: 'what', items: asks('What') },
+      ...newForm(),
+      name: 'Task',
+      object: true,
+      object_type: 'relator',
+      object_relevant_relator_id: 'family',
+      object_heading_property: 'what',
+      items: asks('What'),
     }),
     put('relators/family', {
-      ...{ ...newRelator(), name: 'Family', baseFormId: 'base', whoCanCreate: 'anyone' },
+      ...newRelator(),
+      name: 'Family',
+      baseFormId: 'base',
+      whoCanCreate: 'anyone',
       permissions: [{ ...newPermission('sees'), name: 'sees', readForms: all }, keeps],
       assignments: [{ ...newAssignment('does'), name: 'Does it' }],
     }),

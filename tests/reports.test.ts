@@ -7,11 +7,32 @@ import { journey } from './browser.ts';
 const yesterday = new Date(Date.now() - 24 * 3600_000);
 
 const archived = (id: string, own: object = {}) => ({
-  ...{ id, uid: null, firstName: 'anna', lastName: 'bell', email: 'a@b.c', location: firstLocation, archived: true },
-  ...{ bookableId: 'yoga', bookableName: 'yoga', bookableItemId: 'mat', number: 1, status: 'confirmed', cancelledBy: null },
-  ...{ bookable: { id: 'yoga', name: 'yoga', gst: 'inclusive' }, bookableItem: { id: 'mat', name: 'mat', price: 20 } },
-  ...{ startTime: yesterday, endTime: yesterday, sentAt: yesterday, redeemed: false, paid: true, paidAt: yesterday },
-  ...{ paymentMethod: 'stripe', paymentIntentId: 'pi_1', paymentAmount: null, refundedAmount: 0, activeDiscountCode: null },
+  id,
+  uid: null,
+  firstName: 'anna',
+  lastName: 'bell',
+  email: 'a@b.c',
+  location: firstLocation,
+  archived: true,
+  bookableId: 'yoga',
+  bookableName: 'yoga',
+  bookableItemId: 'mat',
+  number: 1,
+  status: 'confirmed',
+  cancelledBy: null,
+  bookable: { id: 'yoga', name: 'yoga', gst: 'inclusive' },
+  bookableItem: { id: 'mat', name: 'mat', price: 20 },
+  startTime: yesterday,
+  endTime: yesterday,
+  sentAt: yesterday,
+  redeemed: false,
+  paid: true,
+  paidAt: yesterday,
+  paymentMethod: 'stripe',
+  paymentIntentId: 'pi_1',
+  paymentAmount: null,
+  refundedAmount: 0,
+  activeDiscountCode: null,
   ...own,
 });
 const into = (collection: string, ...records: { id: string }[]): Write[] =>
@@ -70,6 +91,13 @@ journey('an archive of many thousands is read bit by bit, and only what is in vi
 });
 
 const submission = (place: number) => ({
-  ...{ id: `s${place}`, name: `person ${place}`, email: 'a@b.c', status: 'new', profileImage: null, archived: true },
-  ...{ submissionTime: new Date(yesterday.getTime() + place), form: { id: 'f', name: 'intake', items: [] }, formId: 'f' },
+  id: `s${place}`,
+  name: `person ${place}`,
+  email: 'a@b.c',
+  status: 'new',
+  profileImage: null,
+  archived: true,
+  submissionTime: new Date(yesterday.getTime() + place),
+  form: { id: 'f', name: 'intake', items: [] },
+  formId: 'f',
 });

@@ -17,11 +17,17 @@ const furnish = ({ documents }: OpenBusiness) =>
     put('engagers/cheers', { name: 'Cheers', reactions, comments: true, ratings: false, share: true }),
     put('interactorConfigs/chat', {
       ...all,
-      ...{ name: 'Yoga friends', displayInput: 'footer-toolbar', displayOrder: 'chat', displayItem: 'chat-facebook' },
+      name: 'Yoga friends',
+      displayInput: 'footer-toolbar',
+      displayOrder: 'chat',
+      displayItem: 'chat-facebook',
     }),
     put('interactorConfigs/feed', {
       ...all,
-      ...{ name: 'Studio news', displayInput: 'fab-modal', displayOrder: 'feed', displayItem: 'feed-facebook' },
+      name: 'Studio news',
+      displayInput: 'fab-modal',
+      displayOrder: 'feed',
+      displayItem: 'feed-facebook',
     }),
   ]);
 
@@ -125,8 +131,12 @@ journey('who reads old messages keeps their place, and who is at the end sees th
   await furnish(business);
   const message = (n: number) =>
     put(`interactions/m${n}`, {
-      ...{ interactorId: 'r1', interactorConfigId: 'chat', senderUid: 'ben', senderName: 'ben bell' },
-      ...{ time: new Date(Date.UTC(2026, 0, 1) + n * 3600_000), text: `Message ${n}.` },
+      interactorId: 'r1',
+      interactorConfigId: 'chat',
+      senderUid: 'ben',
+      senderName: 'ben bell',
+      time: new Date(Date.UTC(2026, 0, 1) + n * 3600_000),
+      text: `Message ${n}.`,
     });
   await documents.write(Array.from({ length: 200 }, (_, n) => message(n)));
   const anna = await person('member', { at: '#/interactor/r1?interactor-config=chat' });

@@ -35,7 +35,8 @@ export async function shop() {
   const anna = await business.member();
   await documents.write([
     set(`${locationsPath}/${firstLocation}`, {
-      ...{ taxRate: 10, openingHoursTz: 'UTC' },
+      taxRate: 10,
+      openingHoursTz: 'UTC',
       openingHours: weekOf(null).map((day) => ({ ...day, open: '00:01', close: '23:59' })),
     }),
     set(`users/${anna.uid}`, { activeLocation: firstLocation }),
@@ -45,8 +46,13 @@ export async function shop() {
     set(`${shippingMethodsPath}/post`, { ...newShippingMethod([firstLocation]), price: 7 }),
   ]);
   await settings(business, {
-    ...{ orderStatus: [{ name: 'new' }], allowedPaidOrderingGroups: ['all'], allowedUnpaidOrderingGroups: ['vip'] },
-    ...{ applyPaymentSurchage: true, surchage: 0.5, applyPaymentPercentage: true, percentage: 2 },
+    orderStatus: [{ name: 'new' }],
+    allowedPaidOrderingGroups: ['all'],
+    allowedUnpaidOrderingGroups: ['vip'],
+    applyPaymentSurchage: true,
+    surchage: 0.5,
+    applyPaymentPercentage: true,
+    percentage: 2,
     discountCodes: [newDiscountCode({ code: 'TEN', percentage: 10 }), newDiscountCode({ code: 'MAT', percentage: 50, onlyProduct: 'mat' })],
   });
   const database = business.connect(anna).business;
@@ -55,15 +61,30 @@ export async function shop() {
     const quantity = line['quantity'] ?? 1;
     const price = (product['price'] ?? 20) * quantity;
     const { id } = await cart.add({
-      ...{ id: null, quantity, price, discountActive: null, rewardActive: null, discount: 0, tax: 0 },
+      id: null,
+      quantity,
+      price,
+      discountActive: null,
+      rewardActive: null,
+      discount: 0,
+      tax: 0,
       product,
       ...line,
     });
     return { ...(await cart.doc(id).get()), id } as Data;
   };
   const order = async (more: Data = {}) => ({
-    ...{ uid: anna.uid, cart: await cart.get(), status: 'new', location: firstLocation, price: 20, paid: false, paymentType: null },
-    ...{ paymentIntentId: null, discountCode: null, shippingMethod: null, ...more },
+    uid: anna.uid,
+    cart: await cart.get(),
+    status: 'new',
+    location: firstLocation,
+    price: 20,
+    paid: false,
+    paymentType: null,
+    paymentIntentId: null,
+    discountCode: null,
+    shippingMethod: null,
+    ...more,
   });
   return { business, documents, anna, database, cart, put, order, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
 }

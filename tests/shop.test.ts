@@ -10,8 +10,15 @@ const option = (id: string, category: string, price: number) =>
 
 journey('a guest chooses a shirt, and finds it in the cart of the account they sign in to', async ({ business, person }) => {
   const shirt = {
-    ...{ ...newProduct(), title: 'shirt', price: 40, basePrice: 40, collection: 'clothes', options: ['small', 'large', 'bag'] },
-    ...{ mandatoryCategorySelect: true, disallowMultiInCategorySelect: true, addToOrderCta: 'Add #quantity now' },
+    ...newProduct(),
+    title: 'shirt',
+    price: 40,
+    basePrice: 40,
+    collection: 'clothes',
+    options: ['small', 'large', 'bag'],
+    mandatoryCategorySelect: true,
+    disallowMultiInCategorySelect: true,
+    addToOrderCta: 'Add #quantity now',
     inventoryTrackers: [{ ...newTracker('all', firstLocation), number: 2 }],
   };
   await business.documents.write([

@@ -27,9 +27,24 @@ async function studio({ business }: Start, type: 'recurring' | 'ongoing', item: 
   ]);
   return (id: string, more: Data = {}) => {
     const booking = {
-      ...{ id, uid: null, firstName: id, lastName: 'berg', location: firstLocation, bookableId: 'yoga', bookableItemId: 'one' },
-      ...{ bookable, bookableItem: its, number: 1, status: 'confirmed', sentAt: new Date() },
-      ...{ startTime: its.startTime, endTime: its.endTime, paid: false, paymentAmount: 0, refundedAmount: 0, ...more },
+      id,
+      uid: null,
+      firstName: id,
+      lastName: 'berg',
+      location: firstLocation,
+      bookableId: 'yoga',
+      bookableItemId: 'one',
+      bookable,
+      bookableItem: its,
+      number: 1,
+      status: 'confirmed',
+      sentAt: new Date(),
+      startTime: its.startTime,
+      endTime: its.endTime,
+      paid: false,
+      paymentAmount: 0,
+      refundedAmount: 0,
+      ...more,
     };
     const { business: path, member } = copiesOf('bookings', booking);
     return documents.write([path, member].flatMap((one) => (one ? [set(one, booking)] : [])));

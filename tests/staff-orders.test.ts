@@ -19,8 +19,21 @@ async function shop({ business }: Start) {
         price: 20,
       };
       const data = {
-        ...{ id, uid: null, firstName: id, lastName: 'bell', time: new Date(), location: firstLocation, cart: [line], status: 'new' },
-        ...{ price: 20, paid: false, paymentType: null, refundedAmount: 0, shipped: false, archived: false, ...more },
+        id,
+        uid: null,
+        firstName: id,
+        lastName: 'bell',
+        time: new Date(),
+        location: firstLocation,
+        cart: [line],
+        status: 'new',
+        price: 20,
+        paid: false,
+        paymentType: null,
+        refundedAmount: 0,
+        shipped: false,
+        archived: false,
+        ...more,
       };
       const { business, member } = copiesOf('orders', data);
       return documents.write([business, member].flatMap((path) => (path ? [{ type: 'set', path, data }] : [])));
@@ -45,8 +58,13 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   const sam = await start.person('staff', { at: '#/purchases/manager' });
   await sam.see('None');
   await orders('anna', {
-    ...{ uid: anna.uid, paid: true, paymentType: 'stripe', paymentIntentId, shippingRequired: true },
-    ...{ shippingMethod: { ...newShippingMethod([]), name: 'Post' }, shippingAddress: { city: 'Sydney', location: '-33.8688,151.2093' } },
+    uid: anna.uid,
+    paid: true,
+    paymentType: 'stripe',
+    paymentIntentId,
+    shippingRequired: true,
+    shippingMethod: { ...newShippingMethod([]), name: 'Post' },
+    shippingAddress: { city: 'Sydney', location: '-33.8688,151.2093' },
   });
   await sam.see('mat (0.05)');
   await sam.see('paid $20');

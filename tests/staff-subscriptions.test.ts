@@ -9,9 +9,23 @@ async function studio({ business }: Start) {
   const { documents } = business;
   const { record: subscribable, gold, silver } = await sellGold(business);
   const recordOf = (firstName: string, uid: string, subscriptionId: string) => ({
-    ...{ id: firstName, uid, firstName, lastName: 'Bell', email: '', photo: '', subscriptionId, customerId: null, planId: gold },
-    ...{ subscribable, subscribableId: 'gold', subscribableTitle: 'Gold', status: 'active', created: new Date(), location: firstLocation },
-    ...{ shippingAddress: null, manualPause: false },
+    id: firstName,
+    uid,
+    firstName,
+    lastName: 'Bell',
+    email: '',
+    photo: '',
+    subscriptionId,
+    customerId: null,
+    planId: gold,
+    subscribable,
+    subscribableId: 'gold',
+    subscribableTitle: 'Gold',
+    status: 'active',
+    created: new Date(),
+    location: firstLocation,
+    shippingAddress: null,
+    manualPause: false,
   });
   return {
     gold,

@@ -23,11 +23,18 @@ export async function studio(settings: Partial<Settings> = {}) {
   await business.documents.write([
     set(checkoutSettingsPath, { allowedPaidOrderingGroups: ['all'] }),
     set('bookables/bookables/bookables/yoga', {
-      ...{ ...newBookable(), name: 'yoga', type: 'recurring', allowUserInputNumber: true },
+      ...newBookable(),
+      name: 'yoga',
+      type: 'recurring',
+      allowUserInputNumber: true,
       recurringOptions: { bookableItems: [yoga] },
     }),
     set('bookables/bookables/bookables/advice', {
-      ...{ ...newBookable(), name: 'advice', type: 'ongoing', inappPayment: 'optional', allowUserCancel: true },
+      ...newBookable(),
+      name: 'advice',
+      type: 'ongoing',
+      inappPayment: 'optional',
+      allowUserCancel: true,
       ongoingOptions: {
         baseIntervalMins: 30,
         bookableItems: [{ id: 'talk', name: 'talk', price: 0, bookingLength: 2, availableTimes: [later] }],
@@ -36,8 +43,17 @@ export async function studio(settings: Partial<Settings> = {}) {
     set('bookings/eight', { bookableId: 'yoga', bookableItemId: 'mon', status: 'confirmed', number: 8 }),
   ]);
   const booking = ({ uid }: Person, more: Data = {}) => ({
-    ...{ uid, id: business.connect().business.newId(), bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price: 20 }, number: 1 },
-    ...{ status: 'confirmed', paid: false, paymentMethod: null, startTime: null, ...more },
+    uid,
+    id: business.connect().business.newId(),
+    bookableId: 'yoga',
+    bookableItemId: 'mon',
+    bookableItem: { price: 20 },
+    number: 1,
+    status: 'confirmed',
+    paid: false,
+    paymentMethod: null,
+    startTime: null,
+    ...more,
   });
   const check = async (person: Person, record: Data) => {
     const body = { kind: 'bookings', amount: record['bookableItem'].price * 100, records: encode([record]) };

@@ -16,8 +16,15 @@ export async function sellGold({ call, documents, owner }: TestBusiness, more: P
   };
   const [gold, silver] = [await planOf('Gold', 19.5), await planOf('Silver', 9)];
   const record: SubscribableRecord = {
-    ...{ ...newSubscribable(), id: 'gold', title: 'Gold', amount: 19.5, stripePlanId: gold.stripePlanId, plans: [gold, silver] },
-    ...{ addToGroup: 'payers', availableAt: firstLocation, showUnsubscribe: true },
+    ...newSubscribable(),
+    id: 'gold',
+    title: 'Gold',
+    amount: 19.5,
+    stripePlanId: gold.stripePlanId,
+    plans: [gold, silver],
+    addToGroup: 'payers',
+    availableAt: firstLocation,
+    showUnsubscribe: true,
     ...more,
   };
   await documents.write([

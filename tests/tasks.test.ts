@@ -31,8 +31,14 @@ journey('staff call a member back, and a colleague sees on an open board that it
   const [task] = documents.query({ collection: 'users/anna/staffTasks', where: [], order: [] });
   assert.partialDeepStrictEqual(note, { content: 'Called on phone. No answer.', source: null });
   assert.partialDeepStrictEqual(task, {
-    ...{ name: 'Followup', description: 'Called on phone. No answer.', userName: 'Anna Bell' },
-    ...{ complete: false, archived: false, priority: 4, assignedToUid: null, teamId: null },
+    name: 'Followup',
+    description: 'Called on phone. No answer.',
+    userName: 'Anna Bell',
+    complete: false,
+    archived: false,
+    priority: 4,
+    assignedToUid: null,
+    teamId: null,
   });
 });
 

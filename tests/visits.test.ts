@@ -131,8 +131,11 @@ journey('staff work with the booking and the rows that they tapped last', async 
   });
   const own = `#/controls/users/${uid}`;
   await menu(business, {
-    ...{ Bookings: `${own}/bookings`, Subscribers: '#/subscriptions/manager', Answers: `${own}/forms?formId=f&type=form` },
-    ...{ 'New engager': '#/engager/manager/add', Where: '#/location' },
+    Bookings: `${own}/bookings`,
+    Subscribers: '#/subscriptions/manager',
+    Answers: `${own}/forms?formId=f&type=form`,
+    'New engager': '#/engager/manager/add',
+    Where: '#/location',
   });
 
   const sam = await person('manager', { ...wide, at: '#/staffDetailBooking?id=one' });
@@ -187,8 +190,11 @@ journey('a member writes into what they opened last, and reads what is so now', 
     'content/home': newContentPage({ heading: 'Your plans', dynamicPath: 'users/${uid}/customerNotes', dynamicHeading: '{{title}}' }),
   });
   await menu(business, {
-    ...{ Home: '#/contentdetail/home', Ideas: '#/mynotes/ideas', Goals: '#/mynotes/goals' },
-    ...{ Feedback: '#/forms/feedback', Answers: '#/myforms/form/feedback' },
+    Home: '#/contentdetail/home',
+    Ideas: '#/mynotes/ideas',
+    Goals: '#/mynotes/goals',
+    Feedback: '#/forms/feedback',
+    Answers: '#/myforms/form/feedback',
   });
   await anna.tap('Home');
   await anna.see('Run far');

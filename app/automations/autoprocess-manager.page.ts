@@ -12,8 +12,14 @@ import { automationHelp, automationsRoute } from './help';
 export class AutoprocessManager {
   readonly marker = input<string>();
   protected readonly kind: OrderedKind = {
-    ...{ heading: 'Automations', what: 'automation', icon: 'funnel-outline', help: automationHelp },
-    ...{ collection: autoprocessorsPath, route: automationsRoute, backTo: '/controls', copied: true },
+    heading: 'Automations',
+    what: 'automation',
+    icon: 'funnel-outline',
+    help: automationHelp,
+    collection: autoprocessorsPath,
+    route: automationsRoute,
+    backTo: '/controls',
+    copied: true,
     about: 'What happens by itself, such as a message to members after their first class.',
     line: ({ triggerTypes, processTemplates }: Partial<AutoprocessorRecord>) => {
       const starts = triggers.filter(({ value }) => triggerTypes?.includes(value)).map(({ label }) => label);

@@ -90,7 +90,10 @@ export class ImportTestComponent {
   protected readonly address = `${environment.functionsURL}/${dataEndpointPath}`;
   protected readonly rows = rows;
   private readonly composed = signal<Composed>({
-    ...{ path: '', userEmail: '', dataType: 'raw', importType: 'set' },
+    path: '',
+    userEmail: '',
+    dataType: 'raw',
+    importType: 'set',
     data: indented({ example: '123' }),
   });
   protected readonly form = form(this.composed);

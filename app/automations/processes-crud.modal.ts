@@ -61,7 +61,9 @@ export class ProcessesCrudModal {
 
   protected readonly types = computed(() => {
     const offered: Record<StepType, boolean> = {
-      ...{ push: true, task: true, adaptive: true },
+      push: true,
+      task: true,
+      adaptive: true,
       webhook: !!this.webhooks()?.length,
       grouper: !!this.segments()?.length,
       email: !!this.sending()?.email,

@@ -17,8 +17,15 @@ test('the tests of a hook send the keys that receivers are built with', () => {
   assert.deepEqual([sent['uid'], sent['status_new'], sent['bookable_name'], sent['password']], ['u', 'cancelled', 'Bookable 1', 'key']);
   assert.equal(Object.keys(sent).at(-1), 'password');
   assert.deepEqual(testPayload('order_received', null, sender, now, made), {
-    ...{ uid: 'test', name: 'test test', email: 'test@example.com', location_id: 'test', order_id: 'test', products: [] },
-    ...{ price: 15, payment_method: 'test', password: null },
+    uid: 'test',
+    name: 'test test',
+    email: 'test@example.com',
+    location_id: 'test',
+    order_id: 'test',
+    products: [],
+    price: 15,
+    payment_method: 'test',
+    password: null,
   });
   assert.match(testPayload('booking_cancelled', 'key', sender, now, made)['start_time'] as string, /^\d\d-Mar-2027 \d\d:05:09$/);
 });

@@ -23,7 +23,8 @@ export function paymentQuestion() {
       inputs: [
         ...methods.map((name): AlertInput => ({ type: 'radio', label: cards ? `${name} (in-store)` : name, value: name })),
         ...(cards ?? []).map((saved): AlertInput => ({
-          ...{ type: 'radio', value: saved },
+          type: 'radio',
+          value: saved,
           label: `Charge ${saved.card.brand} ${saved.card.last4}`,
         })),
       ],

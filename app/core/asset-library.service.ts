@@ -59,8 +59,11 @@ export class AssetLibrary {
     const method = type.packaged && type.appends ? await this.returnUpdateOrSet() : null;
     const saved = asset.set(
       newAsset(new Date(), {
-        ...{ ...built, id: built.assetId, method: method ?? built.method },
-        ...{ appOriginId: this.connector.appId, image: this.theme.images().inappicon },
+        ...built,
+        id: built.assetId,
+        method: method ?? built.method,
+        appOriginId: this.connector.appId,
+        image: this.theme.images().inappicon,
         name: data?.values['name'] || 'unnamed',
         description: data?.values['description'] || null,
       }),

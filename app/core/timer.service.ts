@@ -192,7 +192,9 @@ export class TimerService {
     if (now?.start !== start || now.index !== index) return;
     const position = interval.toastPosition || 'bottom';
     await this.overlays.toast({
-      ...{ message: interval.toastMessage ?? '', position, color: interval.toastColor || 'dark' },
+      message: interval.toastMessage ?? '',
+      position,
+      color: interval.toastColor || 'dark',
       duration: interval.toastDuration || 0,
       buttons: this.toastButtons(interval, position),
       cssClass: 'stays',

@@ -226,9 +226,13 @@ export class ExporterComponent {
   /** Makes the table anew. A later call overtakes an earlier one. */
   protected async constructCsv(): Promise<void> {
     const choice = {
-      ...{ rangeProperty: this.rangeProperty(), rangeStart: this.rangeStart(), rangeEnd: this.rangeEnd() },
-      ...{ filterProperty: this.filterProperty(), filterValue: this.filterValue() },
-      ...{ orderType: this.orderType(), orderProperty: this.orderProperty() },
+      rangeProperty: this.rangeProperty(),
+      rangeStart: this.rangeStart(),
+      rangeEnd: this.rangeEnd(),
+      filterProperty: this.filterProperty(),
+      filterValue: this.filterValue(),
+      orderType: this.orderType(),
+      orderProperty: this.orderProperty(),
     };
     this.array.set(orderArray(this.array(), choice));
     this.csvData.set(this.array().filter((row) => isItemToBeIncluded(row, choice)));

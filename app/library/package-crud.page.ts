@@ -31,7 +31,10 @@ const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
       { label: 'Type', key: 'type', control: 'text', ...dots },
       { label: 'Icon', key: 'icon', control: 'icon' },
       {
-        ...{ label: 'Industry', key: 'industry', control: 'text', ...dots },
+        label: 'Industry',
+        key: 'industry',
+        control: 'text',
+        ...dots,
         help: 'Businesses of this trade are offered it. After a blank comes the name of an icon: "Yoga body".',
       },
     ],

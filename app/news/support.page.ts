@@ -94,8 +94,14 @@ export class Support {
     const staff = this.auth.userObject();
     if (!staff) return;
     const message: PlatformMessageRecord = {
-      ...{ type, content, uid: this.tuvo.appId, name: fullName(staff), profileImage: null, sentAt: new Date() },
-      ...{ storeLid: staff.activeLocation ?? null, userUid: staff.uid },
+      type,
+      content,
+      uid: this.tuvo.appId,
+      name: fullName(staff),
+      profileImage: null,
+      sentAt: new Date(),
+      storeLid: staff.activeLocation ?? null,
+      userUid: staff.uid,
     };
     void this.sending.send(this.chat, this.chat, message, true);
   }

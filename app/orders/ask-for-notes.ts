@@ -7,7 +7,10 @@ export async function askForNotes(overlays: Overlays, notes: WritableSignal<stri
     header: 'Notes',
     inputs: [
       {
-        ...{ name: 'notes', type: 'textarea', placeholder: '...', value: notes() ?? '' },
+        name: 'notes',
+        type: 'textarea',
+        placeholder: '...',
+        value: notes() ?? '',
         attributes: { onInput: ({ target }: Event) => notes.set((target as HTMLTextAreaElement).value) },
       },
     ],

@@ -9,7 +9,9 @@ import { CartStore } from './cart-store.ts';
 
 const options = ['red', 'xl'].map((id) => ({ id, name: id, price: 5, active: false }));
 const mat = (...chosen: string[]) => ({
-  ...{ id: 'mat', title: 'mat', price: 20 + 5 * chosen.length },
+  id: 'mat',
+  title: 'mat',
+  price: 20 + 5 * chosen.length,
   options: options.filter(({ id }) => chosen.includes(id)).map((option) => ({ ...option, active: true })),
 });
 

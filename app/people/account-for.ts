@@ -13,8 +13,12 @@ export interface NewUser {
 }
 
 export const newImportUser = (): NewUser => ({
-  ...{ email: '', emailVerified: false, phoneNumber: null },
-  ...{ password: null, displayName: null, photoUrl: null },
+  email: '',
+  emailVerified: false,
+  phoneNumber: null,
+  password: null,
+  displayName: null,
+  photoUrl: null,
 });
 
 /** Has an account made for somebody, or finds the one that their address has already. */

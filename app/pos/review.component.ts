@@ -203,7 +203,9 @@ export class PosReviewComponent {
       };
     });
     const sent = shipping && {
-      ...{ id: 'shipping', heading: shipping.name, price: this.money(shipping.price) },
+      id: 'shipping',
+      heading: shipping.name,
+      price: this.money(shipping.price),
       remove: () => pos.selectedShippingMethod.set(null),
     };
     return [...products, ...(sent && products.length ? [sent] : []), ...bookings];
@@ -217,7 +219,8 @@ export class PosReviewComponent {
       remove: () => this.pos.removeFromSubscribableCart(place),
     })),
     ...this.pos.formCart().map(({ id, form }, place) => ({
-      ...{ id, heading: form.name ?? 'Form' },
+      id,
+      heading: form.name ?? 'Form',
       remove: () => this.pos.removeFromFormCart(place),
     })),
   ]);
@@ -226,7 +229,9 @@ export class PosReviewComponent {
     const { id, price, discount, discountActive, rewardActive, rewardEligibleClaimer: rule } = line;
     const reward = rewardActive && `(Reward: ${(rule?.claimCost ?? 0) * quantity} for ${rule?.claimDiscount ?? 0}% discount)`;
     return {
-      ...{ id, price: this.money(price), before: discount ? sum([price, discount]) : null },
+      id,
+      price: this.money(price),
+      before: discount ? sum([price, discount]) : null,
       line: (discountActive && `(${word}${codeText(discountActive, 6, '...', this.money)})`) || reward || undefined,
     };
   }

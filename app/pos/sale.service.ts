@@ -124,9 +124,17 @@ export class SaleService {
     const { pos } = this;
     const begun = this.begun()!;
     const { order, bookings } = recordsOf({
-      ...{ ...basket, id: begun.id, cart, bookingCart, payment, inappFee: basket.total.inappFee },
-      ...{ note: pos.noteMode() === 'invoice' ? pos.userNotes() || null : null, waitlist: pos.toggleWaitlist(), anyway },
-      ...{ location: this.auth.getCurrentActiveLocationLid() ?? '', locations: this.locations.locations() },
+      ...basket,
+      id: begun.id,
+      cart,
+      bookingCart,
+      payment,
+      inappFee: basket.total.inappFee,
+      note: pos.noteMode() === 'invoice' ? pos.userNotes() || null : null,
+      waitlist: pos.toggleWaitlist(),
+      anyway,
+      location: this.auth.getCurrentActiveLocationLid() ?? '',
+      locations: this.locations.locations(),
       settings: pos.checkoutSettings() ?? null,
     });
     const batch = this.database.batch();

@@ -347,10 +347,32 @@ export class PosTransaction {
     const { selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote } = this;
     const { userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees } = this;
     return {
-      ...{ cart, bookingCart, subscribableCart, formCart, toggleWaitlist },
-      ...{ selectedUser, guestDesignation, addDesignation, served, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch },
-      ...{ selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote },
-      ...{ userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees },
+      cart,
+      bookingCart,
+      subscribableCart,
+      formCart,
+      toggleWaitlist,
+      selectedUser,
+      guestDesignation,
+      addDesignation,
+      served,
+      firstNameSearch,
+      lastNameSearch,
+      emailNameSearch,
+      telephoneSearch,
+      selectedShippingAddress,
+      selectedShippingMethod,
+      segmentMarks,
+      addUserGrouping,
+      userNotes,
+      userNotesMode,
+      addNote,
+      userTaskText,
+      userTaskDueDate,
+      addTask,
+      paymentMethod,
+      paymentSource,
+      applyInappPaymentFees,
     };
   }
 

@@ -147,7 +147,11 @@ export class SubmissionService {
     const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, { subscribableId: subscribable.id, recordId: id });
     const batch = this.database.batch();
     const record = newSubscription({ uid: uid!, ...person }, subscribable, {
-      ...{ id, subscriptionId, customerId, planId, shippingAddress: this.pos.selectedShippingAddress() },
+      id,
+      subscriptionId,
+      customerId,
+      planId,
+      shippingAddress: this.pos.selectedShippingAddress(),
       location: subscribable.availableAt || this.auth.getCurrentActiveLocationLid(),
     });
     setCopies(batch, 'subscriptions', record);
@@ -183,9 +187,19 @@ export class SubmissionService {
       // places stay as staff entered them
       const items = uploaded.map((field) => (field.type === 'location' ? field : { ...field, value: storedAnswer(field) }));
       setCopies(batch, 'formSubmissions', {
-        ...{ ...newSubmission(), id, uid, email, name: toldName(person) || null, profileImage: photo, mode: posMode },
-        ...{ form: { ...form, items }, formId: form.id, formGroupId: form.collection },
-        ...{ location: this.auth.getCurrentActiveLocationLid(), submissionTime: time, submitted: true },
+        ...newSubmission(),
+        id,
+        uid,
+        email,
+        name: toldName(person) || null,
+        profileImage: photo,
+        mode: posMode,
+        form: { ...form, items },
+        formId: form.id,
+        formGroupId: form.collection,
+        location: this.auth.getCurrentActiveLocationLid(),
+        submissionTime: time,
+        submitted: true,
       });
       await batch.commit();
     });

@@ -165,15 +165,13 @@ export class ReportSubscriptionsPage {
       return this.report.export([...rows.values()], 'subscriptions', 'subscriptions');
     }
     const rows = this.payments().map(({ id, created, amount, paid, amount_refunded, currency, status }) => ({
-      ...{
-        id,
-        date: new Date(created * 1000),
-        amount: fromCents(amount),
-        paid: paid ? fromCents(amount) : 0,
-        refunded: fromCents(amount_refunded ?? 0),
-        currency,
-        status,
-      },
+      id,
+      date: new Date(created * 1000),
+      amount: fromCents(amount),
+      paid: paid ? fromCents(amount) : 0,
+      refunded: fromCents(amount_refunded ?? 0),
+      currency,
+      status,
     }));
     return this.report.export(rows, 'subscription_payments', 'subscription payments');
   }

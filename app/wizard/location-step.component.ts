@@ -42,7 +42,12 @@ const sameValue = { equal: (one: Prices, other: Prices) => compareValues(one, ot
 
 const rows: readonly FieldRow<Prices>[] = [
   {
-    ...{ key: 'country', label: 'Country', control: 'choice', search: true, required: true, placeholder: 'choose country' },
+    key: 'country',
+    label: 'Country',
+    control: 'choice',
+    search: true,
+    required: true,
+    placeholder: 'choose country',
     choices: countryList.map((name) => ({ value: name, label: name })),
     also: ({ country }) => pricesIn(country),
   },
@@ -56,7 +61,11 @@ const rows: readonly FieldRow<Prices>[] = [
   },
   { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...', required: true },
   {
-    ...{ key: 'taxRate', label: 'Tax Rate', control: 'number', placeholder: '%', required: true },
+    key: 'taxRate',
+    label: 'Tax Rate',
+    control: 'number',
+    placeholder: '%',
+    required: true,
     help: 'In percent, as it holds for most of what you sell. 0 if you charge none.',
   },
 ];

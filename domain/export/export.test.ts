@@ -6,15 +6,27 @@ import { type RowChoice, addToTotals, csvLine, isItemToBeIncluded, orderArray } 
 import { pathsIn, readable, valueOf } from './values.ts';
 
 const choice: RowChoice = {
-  ...{ rangeProperty: null, rangeStart: null, rangeEnd: null, filterProperty: null, filterValue: '' },
-  ...{ orderType: null, orderProperty: null },
+  rangeProperty: null,
+  rangeStart: null,
+  rangeEnd: null,
+  filterProperty: null,
+  filterValue: '',
+  orderType: null,
+  orderProperty: null,
 };
 
 test('every value of a record has a path, and is found by it', () => {
   const date = new Date(0);
   const record = {
-    ...{ name: 'ann', address: { city: 'Perth', 'a.b': 5 }, tags: ['a', 'b'], cart: [{ q: 1 }, { q: 2 }], empty: [], scores: [1], date },
-    ...{ 'Mr. Who': 'x', list: [{ 'No. 1': { deep: true } }] },
+    name: 'ann',
+    address: { city: 'Perth', 'a.b': 5 },
+    tags: ['a', 'b'],
+    cart: [{ q: 1 }, { q: 2 }],
+    empty: [],
+    scores: [1],
+    date,
+    'Mr. Who': 'x',
+    list: [{ 'No. 1': { deep: true } }],
   };
   const paths = pathsIn(record);
   assert.deepEqual(paths, [

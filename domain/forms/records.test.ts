@@ -7,7 +7,8 @@ import { filterConditions, placesInOrder, recordText, sortedRecords, submissionT
 
 const field = (name: string, type: FormField['type'], options: string[] = []): FormField => ({
   ...newField(name),
-  ...{ name, type },
+  name,
+  type,
   configurations: options.length
     ? [
         { key: 'radio_options', value: options },

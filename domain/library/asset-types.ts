@@ -31,12 +31,16 @@ export interface AssetType {
 type Row = Omit<AssetType, 'type'>;
 
 const record = (path: string, shown?: AssetType['shown'], packaged = true): Row => ({
-  ...{ path, shown, packaged },
+  path,
+  shown,
+  packaged,
   method: 'add',
   field: null,
 });
 const setting = (path: string, field: string | null, own: Partial<Row> = {}): Row => ({
-  ...{ path, field, packaged: false },
+  path,
+  field,
+  packaged: false,
   method: field ? 'update' : 'set',
   ...own,
 });

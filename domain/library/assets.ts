@@ -112,7 +112,10 @@ export const withoutPassword = ({ password: _, ...rest }: Data): Data => rest;
 
 /** What is kept of a record or a setting. */
 export const builtAsset = ({ type, path, method, field }: AssetType, value: unknown) => ({
-  ...{ type, firestorePath: path, method, setValue: field },
+  type,
+  firestorePath: path,
+  method,
+  setValue: field,
   asset: path === webhooksPath ? withoutPassword(value as Data) : value,
   assetId: method === 'add' ? ((value as Data)['id'] as string) : null,
 });

@@ -48,7 +48,13 @@ test('answers go where they belong, and what was left open stays as it was built
   const answers = questions(['title', ''], ['size', NaN], ['price', 0], ['shown', false], ['meta.colour', 'red']);
   const made = freshRecord(asset({ type: 'product', asset: data }), answers, here);
   assert.deepEqual(made, {
-    ...{ title: 'Mat', size: 2, price: 0, shown: false, meta: { colour: 'red' }, availableAt: [], currentlyUnavailable: [] },
+    title: 'Mat',
+    size: 2,
+    price: 0,
+    shown: false,
+    meta: { colour: 'red' },
+    availableAt: [],
+    currentlyUnavailable: [],
     inventoryTrackers: [{ location: 'perth' }],
   });
   assert.equal(data.shown, true);
@@ -79,8 +85,12 @@ test('installed once more, a record keeps what the business made of it', () => {
   });
   const existing = { name: 'Yoga', place: { room: 7 }, recurranceConfigs: rules, recurringOptions: { bookableItems: [{ id: 'mon' }] } };
   assert.deepEqual(reinstalled(classes, existing, here), {
-    ...{ type: 'recurring', name: 'Yoga 2', place: { room: 7 }, availableAt: 'perth' },
-    ...{ recurranceConfigs: rules, recurringOptions: { bookableItems: [{ id: 'mon' }] } },
+    type: 'recurring',
+    name: 'Yoga 2',
+    place: { room: 7 },
+    availableAt: 'perth',
+    recurranceConfigs: rules,
+    recurringOptions: { bookableItems: [{ id: 'mon' }] },
   });
 });
 
@@ -100,7 +110,9 @@ test('settings are extended or replaced, but members never pay somebody else', (
   });
 
   const checkout = asset({
-    ...{ type: 'checkout_settings', method: 'set', firestorePath: 'checkoutSettings/checkoutSettings' },
+    type: 'checkout_settings',
+    method: 'set',
+    firestorePath: 'checkoutSettings/checkoutSettings',
     asset: { bsb: '000', accountNumber: '666', businessName: 'Others', minimum: 5 },
   });
   assert.deepEqual(changedSettings(checkout, { bsb: '123', accountNumber: null, businessName: 'Ours', minimum: 1 }, null, here), {

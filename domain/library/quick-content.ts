@@ -47,15 +47,21 @@ export function quickContent(folder: string, files: readonly QuickFolderFile[], 
     title: containerName,
     icon: 'list',
     requiredGroups: members,
-    ...{ backgroundColorOne: null, backgroundColorTwo: null, backgroundOpacity: null },
+    backgroundColorOne: null,
+    backgroundColorTwo: null,
+    backgroundOpacity: null,
   });
   const route = `/content/${container.id}`;
   const entries = returnContentByContentContainer(files, folder);
   const pages = entries.map((first, place) =>
     newContentPage({
       ...plainPage,
-      ...{ id: newId(), index: fetchContentIndex(first) ?? place + 1, heading: fetchContentNameWithoutIndex(first) },
-      ...{ topicId: container.id, topicTitle: containerName, requiredGroups: members },
+      id: newId(),
+      index: fetchContentIndex(first) ?? place + 1,
+      heading: fetchContentNameWithoutIndex(first),
+      topicId: container.id,
+      topicTitle: containerName,
+      requiredGroups: members,
       content: [{ ...newCodeBlock(), markdown: returnMediaByContent(files, fetchContentName(first), folder).map(markupOf).join('') }],
     }),
   );
@@ -67,15 +73,29 @@ export function quickContent(folder: string, files: readonly QuickFolderFile[], 
   const product = productPrice
     ? {
         ...newProduct(),
-        ...{ id: newId(), title: containerName, price: productPrice, basePrice: productPrice, icon: 'list', instantPurchase: true },
-        ...{ addToGroup: members, restrictedGroups: members, onPurchaseRoute: route },
+        id: newId(),
+        title: containerName,
+        price: productPrice,
+        basePrice: productPrice,
+        icon: 'list',
+        instantPurchase: true,
+        addToGroup: members,
+        restrictedGroups: members,
+        onPurchaseRoute: route,
       }
     : null;
   const subscribable = subscribablePrice
     ? {
         ...newSubscribable(),
-        ...{ id: newId(), title: containerName, amount: subscribablePrice, interval: subscribableInterval as BillingInterval },
-        ...{ addToGroup: members[0]!, restrictedGroups: members, linkOnSubscribe: route, showUnsubscribe: true, availableAt: location },
+        id: newId(),
+        title: containerName,
+        amount: subscribablePrice,
+        interval: subscribableInterval as BillingInterval,
+        addToGroup: members[0]!,
+        restrictedGroups: members,
+        linkOnSubscribe: route,
+        showUnsubscribe: true,
+        availableAt: location,
       }
     : null;
 
@@ -126,11 +146,27 @@ const hasTag = (text: string) => {
 const asMarkup = (text: string) => (hasTag(text) ? text : text.replace(/[&<]/g, (sign) => signs[sign]!).replace(/\r?\n/g, '<br>'));
 
 const plainPage: Partial<ContentPageRecord> = {
-  ...{ icon: 'list', ctaDisplayType: 'button', wrapText: false, backgroundOpacity: null, dynamicLimit: null, mediaLeftRightWidth: null },
-  ...{ ctaSlidesPerViewSm: null, ctaDefaultColWidthSm: null, ctaAlignment: null, maxLengthHeading: null, maxLengthDescription: null },
+  icon: 'list',
+  ctaDisplayType: 'button',
+  wrapText: false,
+  backgroundOpacity: null,
+  dynamicLimit: null,
+  mediaLeftRightWidth: null,
+  ctaSlidesPerViewSm: null,
+  ctaDefaultColWidthSm: null,
+  ctaAlignment: null,
+  maxLengthHeading: null,
+  maxLengthDescription: null,
 };
 
 const onwards: Partial<CtaElement> = {
-  ...{ icon: 'checkmark', showCompleteOnCtaClicked: true, imageColumn: 12, headingSize: '1em', descriptionSize: '1em' },
-  ...{ hideCard: true, mediaJustify: 'justify-content-center', textJustify: 'text-center', border: 'none' },
+  icon: 'checkmark',
+  showCompleteOnCtaClicked: true,
+  imageColumn: 12,
+  headingSize: '1em',
+  descriptionSize: '1em',
+  hideCard: true,
+  mediaJustify: 'justify-content-center',
+  textJustify: 'text-center',
+  border: 'none',
 };

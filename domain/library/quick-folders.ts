@@ -101,6 +101,10 @@ export const fetchOptions = (file: FolderFile, newId: () => string): ProductOpti
       const group = fetchProductName(file);
       return {
         ...newProductOption(),
-        ...{ id: newId(), name, category: category?.slice(0, -1) ?? group, categoryGroup: group, price: numberIn(price) ?? 0 },
+        id: newId(),
+        name,
+        category: category?.slice(0, -1) ?? group,
+        categoryGroup: group,
+        price: numberIn(price) ?? 0,
       };
     });

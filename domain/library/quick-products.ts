@@ -22,10 +22,15 @@ export function quickProducts(folder: string, files: readonly QuickFolderFile[])
     const media = newMedia({ url: picture.url, title, group: folder });
     const product = {
       ...newProduct(),
-      ...{ id: newId(), collection: collection.id, collectionName: folder, title, index },
+      id: newId(),
+      collection: collection.id,
+      collectionName: folder,
+      title,
+      index,
       // without a price it can't be bought
       ...(price === null ? { type: 'display' } : { price, basePrice: price }),
-      ...{ options: options.map(({ id }) => id), imageUrls: [picture.url] },
+      options: options.map(({ id }) => id),
+      imageUrls: [picture.url],
     };
     records.push([`media/${media.id}`, media], ...options.map((option): [string, Data] => [`${productOptionsPath}/${option.id}`, option]), [
       `${features.products.items.path}/${product.id}`,

@@ -78,8 +78,12 @@ async function begin({ size, screen, rate, library }: Setup) {
   const target = new BufferTarget();
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target });
   const source = new CanvasSource(canvas, {
-    ...{ codec: 'avc', fullCodecString: 'avc1.64001f', bitrate: 250_000, bitrateMode: 'variable' },
-    ...{ keyFrameInterval: 60, contentHint: 'text' },
+    codec: 'avc',
+    fullCodecString: 'avc1.64001f',
+    bitrate: 250_000,
+    bitrateMode: 'variable',
+    keyFrameInterval: 60,
+    contentHint: 'text',
   });
   output.addVideoTrack(source, { frameRate: rate });
   await output.start();

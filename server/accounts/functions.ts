@@ -122,6 +122,9 @@ const isUid = (uid: unknown): uid is string => typeof uid === 'string' && /^[\w-
 const isGiven = (given: Data | null): given is { uid: string; role: Role } => isUid(given?.['uid']) && isRole(given!['role']);
 
 const asOthersSeeThem = ({ uid, firstName, lastName, typedNames, photo }: Data): PersonRecord => ({
-  ...{ uid, firstName, lastName, photo },
+  uid,
+  firstName,
+  lastName,
+  photo,
   ...(typedNames && { typedNames }),
 });

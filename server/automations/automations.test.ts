@@ -52,7 +52,9 @@ test('what reminds of a booking moves and goes with it, and leaves out what has 
   const own = business.connect(anna).business;
   await documents.write([
     rule('before', {
-      ...{ marker: 'autoreminder', triggerTypes: ['booking'], triggerFilterIds: ['advice'] },
+      marker: 'autoreminder',
+      triggerTypes: ['booking'],
+      triggerFilterIds: ['advice'],
       processTemplates: [push('Last week', -7 * 24 * 60), push('Soon', -120)],
     }),
     rule('after', { triggerTypes: ['booking'], processTemplates: [push('How was it?', 120)] }),
@@ -240,12 +242,26 @@ test('other systems hear of a booking that is made, moved and cancelled, also wh
 
   const [start, end, newStart, newEnd] = [0, 1, 24, 25].map((hours) => after(hours).toISOString());
   const always = {
-    ...{ uid: anna.uid, name: 'anna bell', email: anna.email, location_id: booked['location'], booking_id: booked['id'] },
-    ...{ bookable_id: 'advice', bookable_name: 'advice', item_id: 'talk', item_name: 'talk' },
+    uid: anna.uid,
+    name: 'anna bell',
+    email: anna.email,
+    location_id: booked['location'],
+    booking_id: booked['id'],
+    bookable_id: 'advice',
+    bookable_name: 'advice',
+    item_id: 'talk',
+    item_name: 'talk',
   };
   const paid = { price: 0, payment_method: null, password: 'secret' };
   const written = (status_new: string, status_old: string | null, ...[start_time, end_time, old_start_time, old_end_time]: unknown[]) => ({
-    ...{ ...always, status_new, status_old, start_time, end_time, old_start_time, old_end_time, ...paid },
+    ...always,
+    status_new,
+    status_old,
+    start_time,
+    end_time,
+    old_start_time,
+    old_end_time,
+    ...paid,
   });
   const inOrder = other.calls.map((call) => JSON.stringify(call)).sort();
   const expected = [

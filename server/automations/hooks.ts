@@ -30,7 +30,10 @@ function callsFor(documents: Documents, event: Event): [HookAsset, Data][] {
   switch (kind) {
     case 'order': {
       const products = mapsIn(after['cart']).map(({ product, quantity, price }) => ({
-        ...{ id: product?.id, title: product?.title, quantity, price },
+        id: product?.id,
+        title: product?.title,
+        quantity,
+        price,
       }));
       const { price, paymentType: payment_method } = after;
       const order = { ...person, location_id, order_id: id, ...steps, products, price, payment_method };
@@ -70,8 +73,13 @@ function callsFor(documents: Documents, event: Event): [HookAsset, Data][] {
 }
 
 const bookingFields = ({ id, bookableId, bookableName, bookable, bookableItemId, bookableItem, paymentMethod }: Data) => ({
-  ...{ booking_id: id, bookable_id: bookableId, bookable_name: bookableName ?? bookable?.name },
-  ...{ item_id: bookableItemId, item_name: bookableItem?.name, price: bookableItem?.price, payment_method: paymentMethod },
+  booking_id: id,
+  bookable_id: bookableId,
+  bookable_name: bookableName ?? bookable?.name,
+  item_id: bookableItemId,
+  item_name: bookableItem?.name,
+  price: bookableItem?.price,
+  payment_method: paymentMethod,
 });
 
 const timesOf = (booking: Data | null, prefix = '', text = (time: Date) => time.toISOString()) =>

@@ -48,9 +48,16 @@ function stepsOf(documents: Reader, rule: Rule, { uid, trigger, source, time, fr
       .slice(0, 20);
     const data = newReminder({
       ...actionOf(step),
-      ...{ uid, location, locationTimezone, addedBy: 'automation' },
-      ...{ type: 'single', time: at, hhmmutc: utcTime(at) },
-      ...{ automation: rule.id, automationTrigger: trigger, automationSource: source },
+      uid,
+      location,
+      locationTimezone,
+      addedBy: 'automation',
+      type: 'single',
+      time: at,
+      hhmmutc: utcTime(at),
+      automation: rule.id,
+      automationTrigger: trigger,
+      automationSource: source,
       notAfter: trigger === 'booking' && step.minsFromTrigger < 0 ? from : null,
       autoProcessFollowerId: one === last ? rule.followerAutoprocessId : null,
     });

@@ -56,7 +56,10 @@ export function tellOfBookings(business: Business) {
     if (!entry) return null;
     const { date, until } = timesOf(bookable, booking);
     const gaps: Record<string, string> = {
-      ...{ date, until, bookable: booking['bookableName'] ?? bookable.name, item: booking.bookableItem?.name ?? '' },
+      date,
+      until,
+      bookable: booking['bookableName'] ?? bookable.name,
+      item: booking.bookableItem?.name ?? '',
       paymentMethod: paidBy(booking.paymentMethod),
     };
     const amounts: Record<string, number> = {

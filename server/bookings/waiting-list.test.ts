@@ -32,7 +32,10 @@ async function fullClass(terms: Partial<BookableRecord> = {}, settings: Partial<
   const staff = business.connect(await business.member('staff')).business;
   await allDone(business);
   return Object.assign(business, {
-    ...{ book, change, item, staff },
+    book,
+    change,
+    item,
+    staff,
     changeItem: (fields: Partial<BookableItem>) => change({ recurringOptions: { bookableItems: [{ ...item(), ...fields }] } }),
     catLeaves: () => updateCopies(staff, 'bookings', cats as never, { status: 'cancelled', cancelledBy: 'staff' }),
     leave: (person: Person, record: Data) => updateCopies(business.connect(person).business, 'bookings', record as never, cancelled),

@@ -276,7 +276,9 @@ export class AccessCheck {
   private situation(caller: Caller | null, params: Situation['params'], records: Data[]): Situation {
     let groups: string[] | undefined;
     return {
-      ...{ caller, params, records },
+      caller,
+      params,
+      records,
       read: (path) => this.documents.read(path),
       groups: () => (groups ??= caller ? groupsOf(this.documents, caller.uid) : []),
     };

@@ -201,7 +201,12 @@ export class Indexes {
 }
 
 const newIndex = (number: number, place: string, fields: Field[]): Index => ({
-  ...{ number, place, fields, ready: false, used: 0, stays: false },
+  number,
+  place,
+  fields,
+  ready: false,
+  used: 0,
+  stays: false,
   touched: new Set(),
 });
 

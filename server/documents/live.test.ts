@@ -62,7 +62,9 @@ for (const [where, records, rounds] of [
         [{ field: 'c', op: 'array-contains', value: 1 }],
       ];
       const what: QuerySpec = {
-        ...{ collection: 'content', where: where[random(4)] as QuerySpec['where'], order },
+        collection: 'content',
+        where: where[random(4)] as QuerySpec['where'],
+        order,
         ...(random(4) > 0 && { limit: random(records / 3), fromEnd: random(2) === 0 }),
       };
       const followers = [];

@@ -88,8 +88,12 @@ test('a read sees the writes before it, which took their copy when they were cal
   ]);
   void doc.merge({ count: increment(3), list: arrayUnion(1, 7) });
   assert.deepEqual(await doc.get(), {
-    ...{ id: 'a', list: [1, 7], at: new Date(5), nothing: null },
-    ...{ 'a.b/c d': { __proto__x: 1, 'e.f': 'typed' }, count: 5 },
+    id: 'a',
+    list: [1, 7],
+    at: new Date(5),
+    nothing: null,
+    'a.b/c d': { __proto__x: 1, 'e.f': 'typed' },
+    count: 5,
   });
   const added = await documents.collection('buildConfigs').add({ title: 'x' });
   assert.match(added.id, /^[A-Za-z0-9]{20}$/);

@@ -68,7 +68,8 @@ const ofBookable = ({ id, name = null }: Data) => ({ bookableName: name, 'bookab
 
 export const kinds: readonly Kind[] = [
   {
-    ...{ path: subscribables.items.path, name: subscribables.items.name },
+    path: subscribables.items.path,
+    name: subscribables.items.name,
     fields: [...groups, ...rules],
     addresses: ['subscribables', 'subscribe', 'subscribablegroups'],
     keyed: [{ collection: 'groups', more: ({ title = null }) => ({ name: title }) }],
@@ -76,14 +77,17 @@ export const kinds: readonly Kind[] = [
       { collection: 'earned', group: true, field: 'groups', list: true },
       { collection: 'reminders', group: true, field: 'grouperUserGroupId' },
       {
-        ...{ collection: 'subscriptions', group: true, field: 'subscribableId' },
+        collection: 'subscriptions',
+        group: true,
+        field: 'subscribableId',
         more: ({ id, title = null }) => ({ subscribableTitle: title, 'subscribable.id': id, 'subscribable.title': title }),
       },
     ],
     header: 'CAUTION: Delete',
     tells: [
       {
-        ...{ collection: () => 'subscriptions', group: true },
+        collection: () => 'subscriptions',
+        group: true,
         where: (id) => [is('subscribableId', id), is('status', 'active')],
         says: ['pays for #', 'pay for #'],
         after: 'They go on paying, and keep what it opens to them, until their subscription is ended.',
@@ -91,7 +95,8 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: counters.items.path, name: counters.items.name },
+    path: counters.items.path,
+    name: counters.items.name,
     fields: ['rewardPrograms', 'rewardProgramId', 'rewardId'],
     addresses: ['rewards', 'reward-groups', 'programs'],
     held: [
@@ -103,7 +108,8 @@ export const kinds: readonly Kind[] = [
     ],
     tells: [
       {
-        ...{ collection: () => 'rewards', group: true },
+        collection: () => 'rewards',
+        group: true,
         where: (id) => [{ field: [id], op: '>', value: 0 }],
         says: ['has points on #', 'have points on #'],
         after: 'Nobody can see or use them any more.',
@@ -111,7 +117,8 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: autoprocessorsPath, name: 'name' },
+    path: autoprocessorsPath,
+    name: 'name',
     fields: ['followerAutoprocessId'],
     addresses: [autoprocessorsPath],
     held: [
@@ -120,19 +127,23 @@ export const kinds: readonly Kind[] = [
     ],
     tells: [
       {
-        ...{ collection: () => 'reminders', group: true },
+        collection: () => 'reminders',
+        group: true,
         where: (id) => [is('automation', id), is('archived', false)],
         says: ['is in the middle of #', 'are in the middle of #'],
         after: 'What is still to come for them is called off.',
       },
     ],
     ends: {
-      ...{ reaction: 'steps of a deleted automation', collection: 'reminders', field: 'automation' },
+      reaction: 'steps of a deleted automation',
+      collection: 'reminders',
+      field: 'automation',
       write: (path) => ({ type: 'delete', path }),
     },
   },
   {
-    ...{ path: notebooks.items.path, name: notebooks.items.name },
+    path: notebooks.items.path,
+    name: notebooks.items.name,
     fields: ['noteCollection', ...rules],
     addresses: ['mynotes', 'notes', 'myrecurringnotes', 'notecollection', 'noteCollections'],
     held: [
@@ -142,19 +153,23 @@ export const kinds: readonly Kind[] = [
     ],
     tells: [
       {
-        ...{ collection: () => 'customerNotes', group: true },
+        collection: () => 'customerNotes',
+        group: true,
         where: named('collection'),
         says: ['has notes in #', 'have notes in #'],
         after: 'Those stay to be read. Recurring notes for it end.',
       },
     ],
     ends: {
-      ...{ reaction: 'recurring notes of a deleted notebook', collection: 'reminders', field: 'noteTemplate.collection' },
+      reaction: 'recurring notes of a deleted notebook',
+      collection: 'reminders',
+      field: 'noteTemplate.collection',
       write: (path) => ({ type: 'merge', path, data: { archived: true } }),
     },
   },
   {
-    ...{ path: bookables.items.path, name: bookables.items.name },
+    path: bookables.items.path,
+    name: bookables.items.name,
     fields: ['onlyBookable', ...rules],
     addresses: ['bookables', 'groups'],
     held: [
@@ -164,7 +179,8 @@ export const kinds: readonly Kind[] = [
     ],
     tells: [
       {
-        ...{ collection: () => 'bookings', group: true },
+        collection: () => 'bookings',
+        group: true,
         where: (id, now) => [
           is('bookableId', id),
           { field: 'status', op: 'in', value: ['request', 'confirmed'] },
@@ -176,7 +192,8 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: forms.items.path, name: forms.items.name },
+    path: forms.items.path,
+    name: forms.items.name,
     fields: ['baseFormId', 'readForms', 'createForms', 'updateForms', 'deleteForms', ...rules],
     addresses: ['forms', 'formcollections', 'form', 'objects'],
     held: [
@@ -188,13 +205,15 @@ export const kinds: readonly Kind[] = [
     collects: true,
     tells: [
       {
-        ...{ collection: () => 'forms', group: true },
+        collection: () => 'forms',
+        group: true,
         where: named('formId'),
         says: ['has filled in #', 'have filled in #'],
         after: 'What they have sent stays to be read.',
       },
       {
-        ...{ collection: (id) => id, group: true },
+        collection: (id) => id,
+        group: true,
         where: () => [],
         says: ['keeps records in #', 'keep records in #'],
         after: 'Nobody finds them any more.',
@@ -202,13 +221,15 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: products.items.path, name: products.items.name },
+    path: products.items.path,
+    name: products.items.name,
     fields: ['onlyProduct', ...rules],
     addresses: ['products', 'collections'],
     held: [{ collection: 'cart', group: true, field: 'product.id', more: ({ title = null }) => ({ 'product.title': title }) }],
     tells: [
       {
-        ...{ collection: () => 'cart', group: true },
+        collection: () => 'cart',
+        group: true,
         where: named('product.id'),
         says: ['has # in the cart', 'have # in the cart'],
         after: 'They can’t buy it any more.',
@@ -216,13 +237,15 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: sequences.items.path, name: sequences.items.name },
+    path: sequences.items.path,
+    name: sequences.items.name,
     fields: rules,
     addresses: ['sequences', 'sequencegroups', 'sequence'],
     held: [{ collection: 'sequenceCompletions', group: true, field: 'sequenceId' }],
     tells: [
       {
-        ...{ collection: () => 'sequenceCompletions', group: true },
+        collection: () => 'sequenceCompletions',
+        group: true,
         where: named('sequenceId'),
         says: ['has done #', 'have done #'],
         after: 'What they have done stays to be read.',
@@ -230,21 +253,26 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: pages.items.path, name: pages.items.name },
+    path: pages.items.path,
+    name: pages.items.name,
     fields: ['contentId', ...rules],
     addresses: ['content', 'contentdetail'],
     keyed: [{ collection: 'contentEngagement' }],
     held: [],
     tells: [],
   },
-  { ...{ path: 'pages', name: 'title' }, fields: ['customPageId'], addresses: ['pages'], held: [], tells: [] },
+  { path: 'pages', name: 'title', fields: ['customPageId'], addresses: ['pages'], held: [], tells: [] },
 
   // These are never merged
   {
-    ...{ path: segments.items.path, fields: [...groups, 'groupId', ...rules], addresses: ['group'], held: [] },
+    path: segments.items.path,
+    fields: [...groups, 'groupId', ...rules],
+    addresses: ['group'],
+    held: [],
     tells: [
       {
-        ...{ collection: () => 'groups', group: true },
+        collection: () => 'groups',
+        group: true,
         where: named('id'),
         says: ['is in #', 'are in #'],
         after: 'What it opens stays open to them, and nobody else gets in.',
@@ -252,7 +280,10 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: 'interactorConfigs', fields: [], addresses: ['interactorConfigs'], held: [] },
+    path: 'interactorConfigs',
+    fields: [],
+    addresses: ['interactorConfigs'],
+    held: [],
     tells: [
       {
         collection: () => 'interactorStatus',
@@ -263,7 +294,10 @@ export const kinds: readonly Kind[] = [
     ],
   },
   {
-    ...{ path: 'relators', fields: ['object_relevant_relator_id', 'object_parent_relator_id'], addresses: ['relators'], held: [] },
+    path: 'relators',
+    fields: ['object_relevant_relator_id', 'object_parent_relator_id'],
+    addresses: ['relators'],
+    held: [],
     tells: [
       {
         collection: implementationsPath,
@@ -275,7 +309,10 @@ export const kinds: readonly Kind[] = [
   },
   {
     // what is offered somewhere names it, and is shown elsewhere then
-    ...{ path: locationsPath, fields: [], addresses: ['location'], held: [] },
+    path: locationsPath,
+    fields: [],
+    addresses: ['location'],
+    held: [],
     tells: [
       {
         collection: () => 'users',
@@ -285,8 +322,8 @@ export const kinds: readonly Kind[] = [
       },
     ],
   },
-  { ...{ path: webhooksPath, fields: ['webhookId'], addresses: ['webhooks'] }, held: [], tells: [] },
-  { ...{ path: engagersPath, fields: ['engagerId'], addresses: [engagersPath] }, held: [], tells: [] },
-  { ...{ path: productOptionsPath, fields: ['options'], addresses: ['productOptions'] }, held: [], tells: [] },
-  { ...{ path: shippingMethodsPath, fields: ['shippingMethodId'], addresses: ['shippingMethods'] }, held: [], tells: [] },
+  { path: webhooksPath, fields: ['webhookId'], addresses: ['webhooks'], held: [], tells: [] },
+  { path: engagersPath, fields: ['engagerId'], addresses: [engagersPath], held: [], tells: [] },
+  { path: productOptionsPath, fields: ['options'], addresses: ['productOptions'], held: [], tells: [] },
+  { path: shippingMethodsPath, fields: ['shippingMethodId'], addresses: ['shippingMethods'], held: [], tells: [] },
 ];

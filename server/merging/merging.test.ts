@@ -52,17 +52,19 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
   const anna = await business.member();
   const subscriptionId = await payForPlan(business, anna, gold);
   const stored = {
-    ...{
-      id: 'hers',
-      uid: anna.uid,
-      subscriptionId,
-      customerId: null,
-      planId: gold,
-      status: 'active',
-      subscribableId: 'gold',
-      subscribable: record,
-    },
-    ...{ subscribableTitle: 'Gold', created: business.clock.now(), location: null, shippingAddress: null, manualPause: false },
+    id: 'hers',
+    uid: anna.uid,
+    subscriptionId,
+    customerId: null,
+    planId: gold,
+    status: 'active',
+    subscribableId: 'gold',
+    subscribable: record,
+    subscribableTitle: 'Gold',
+    created: business.clock.now(),
+    location: null,
+    shippingAddress: null,
+    manualPause: false,
   };
   const bought = `users/${anna.uid}/earned/orders-mat`;
   await documents.write([put(bought, { groups: ['gold'] })]);

@@ -156,7 +156,8 @@ test('who was only trying hears nothing when the real keys come', async () => {
   const { clock, documents } = business;
   const { gold, record } = await sellGold(business);
   const left = newAutoprocessor({
-    ...{ triggerTypes: ['segment'], segmentOperator: 'delete' },
+    triggerTypes: ['segment'],
+    segmentOperator: 'delete',
     processTemplates: [newProcessTemplate({ type: 'push', title: 'You have left', message: 'Bye', minsFromTrigger: 60 })],
   });
   await documents.write([

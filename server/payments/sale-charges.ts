@@ -38,7 +38,8 @@ export function saleCharges(
       const wanted = { uid, amount, ...(currency && { currency }), paymentMethodId: String(paymentMethodId) };
       const cost = priceText(documents, fromCents(amount), { currency, uid });
       return once({
-        ...{ path: begunAt(saleId), wanted },
+        path: begunAt(saleId),
+        wanted,
         move: (key) => chargeNow(wanted, key),
         find: (key, since) => findCharge(wanted, key, since),
         note: ({ id: paymentIntentId }) => [{ type: 'merge', path: pathOf(saleId), data: { ...wanted, paymentIntentId } }],

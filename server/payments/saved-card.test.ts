@@ -22,7 +22,13 @@ async function booked() {
   const change = (changes: Data) => documents.write(copies.map((path) => ({ type: 'merge', path, data: changes })));
   await change({ id: 'one', uid: anna.uid, status: 'confirmed', paid: false, bookableItem: { price: 19.99 } });
   return Object.assign(business, {
-    ...{ anna, sam, kim, first, second, copies, change },
+    anna,
+    sam,
+    kim,
+    first,
+    second,
+    copies,
+    change,
     charge: (person: Person, paymentMethodId: string, more: Data = {}) =>
       business.call('stripe/intents/payment/pos', { uid: anna.uid, amount: 1999, paymentMethodId, bookingId: 'one', ...more }, person),
     charged: async () =>

@@ -64,12 +64,17 @@ export function savedCardFunctions(
     const price = fromCents(wanted['amount']);
     const cost = priceText(documents, price, record);
     return {
-      ...{ path: begunPath(id), wanted },
+      path: begunPath(id),
+      wanted,
       move: (key) => chargeNow(body, key),
       find: (key, since) => findCharge(body, key, since),
       note: ({ id: paymentIntentId }) =>
         changeCopies(documents, 'bookings', unpaid(bookingOf(id, uid)), {
-          ...{ paymentMethod: 'stripe', paymentIntentId, paid: true, paidAt: clock.now(), paymentAmount: price },
+          paymentMethod: 'stripe',
+          paymentIntentId,
+          paid: true,
+          paidAt: clock.now(),
+          paymentAmount: price,
         }),
       running: 'Somebody else is charging this right now.',
       begun: () => `A card has been charged ${cost}, and nobody knows whether that went through. Please choose the same card to find out.`,

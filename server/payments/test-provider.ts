@@ -28,6 +28,7 @@ interface Intent {
 }
 
 interface Charge extends StripeCharge {
+  customer: string;
   payment: string | null;
   /** Idempotency keys of refunds. */
   refunds: string[];
@@ -287,8 +288,20 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     const { currency, payment = null, invoice = null, refusal } = how;
     const status = refusal ? 'failed' : 'succeeded';
     const kept: Charge = {
-      ...{ id: testId('ch'), amount, currency, amount_refunded: 0, created: seconds(), status, paid: !refusal, refunded: false },
-      ...{ failure_code: refusal?.code ?? null, invoice, metadata: {}, payment, refunds: [], customer },
+      id: testId('ch'),
+      amount,
+      currency,
+      amount_refunded: 0,
+      created: seconds(),
+      status,
+      paid: !refusal,
+      refunded: false,
+      failure_code: refusal?.code ?? null,
+      invoice,
+      metadata: {},
+      payment,
+      refunds: [],
+      customer,
     };
     keep('charge', customer, kept);
   }
@@ -313,7 +326,11 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       const holder = cardsOf(customer).find((one) => one.id === card);
       const refusal = holder ? refusalOf(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
       const invoice: StripeInvoice & { id: string; customer: string } = {
-        ...{ id: `in_${id}_${paid}`, customer, date: next, amount_paid: refusal ? 0 : amount, currency },
+        id: `in_${id}_${paid}`,
+        customer,
+        date: next,
+        amount_paid: refusal ? 0 : amount,
+        currency,
         lines: { data: [{ description: nickname ?? 'Subscription', period: { start: next, end: begin(paid + 1) } }] },
       };
       keep('invoice', customer, invoice);

@@ -20,8 +20,17 @@ test('staff add somebody, who then has an account and a record, and a mail only 
   assert.equal(status, 200);
   const record = business.documents.read(`users/${body.uid}`);
   assert.partialDeepStrictEqual(record, {
-    ...{ id: body.uid, uid: body.uid, email: 'mary@example.com', firstName: 'mary', lastName: 'ann van dyke', phone: '+61412345678' },
-    ...{ photo: 'https://a.b/c.png', activeLocation: firstLocation, source: 'csv', passwordUnknown: true, signedUp: business.clock.now() },
+    id: body.uid,
+    uid: body.uid,
+    email: 'mary@example.com',
+    firstName: 'mary',
+    lastName: 'ann van dyke',
+    phone: '+61412345678',
+    photo: 'https://a.b/c.png',
+    activeLocation: firstLocation,
+    source: 'csv',
+    passwordUnknown: true,
+    signedUp: business.clock.now(),
   });
 
   const again = await add({ email: 'mary@example.com', displayName: 'Somebody Else', password: 'a new one' });

@@ -17,7 +17,9 @@ async function businessWithTill() {
   const { documents } = business;
   const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
   const rule = (type: 'earner' | 'claimer', kind: 'product' | 'bookable', id: string, own: Data) => ({
-    ...{ ...newRule(type), [`${type}AssetType`]: kind, selectedAssetId: id },
+    ...newRule(type),
+    [`${type}AssetType`]: kind,
+    selectedAssetId: id,
     ...own,
   });
   const rewardProgramAssetConfigs = [
@@ -28,8 +30,15 @@ async function businessWithTill() {
     [`${programsPath}/visits`]: { ...newRewardProgram(), id: 'visits', leaderboard: true, rewardProgramAssetConfigs },
     'groups/groups/groups/drinkers': { id: 'drinkers', name: 'drinkers' },
     'products/mug': {
-      ...{ ...newProduct(), title: 'mug', price: 10, basePrice: 10, availableAt: [], addToGroup: ['drinkers'] },
-      ...{ rewardPrograms: ['visits'], rewardStamps: 50, inventoryTrackers: [{ ...newTracker('all', firstLocation), number: 1 }] },
+      ...newProduct(),
+      title: 'mug',
+      price: 10,
+      basePrice: 10,
+      availableAt: [],
+      addToGroup: ['drinkers'],
+      rewardPrograms: ['visits'],
+      rewardStamps: 50,
+      inventoryTrackers: [{ ...newTracker('all', firstLocation), number: 1 }],
     },
     'checkoutSettings/checkoutSettings': { allowedPaidOrderingGroups: ['all'], orderStatus: [{ name: 'new' }] },
   };
@@ -45,8 +54,15 @@ async function businessWithTill() {
     ...more,
   });
   const order = (person: Person, more: Data = {}) => ({
-    ...{ uid: person.uid, id: business.connect().business.newId(), cart: [line()], location: firstLocation, price: 10 },
-    ...{ paid: false, paymentType: null, paymentIntentId: null, ...more },
+    uid: person.uid,
+    id: business.connect().business.newId(),
+    cart: [line()],
+    location: firstLocation,
+    price: 10,
+    paid: false,
+    paymentType: null,
+    paymentIntentId: null,
+    ...more,
   });
   const sell = async (kind: 'orders' | 'bookings', record: Data & { id: string }) => {
     const batch = business.connect(sam).business.batch();

@@ -5,8 +5,12 @@ import { newPermission, newRelator } from '#domain/relators';
 import { testBusiness } from '../../tests/business.ts';
 
 const form = (id: string, names: string[], more: object = {}) => ({
-  ...{ id, object: true, object_type: 'relator', object_property: 'replace_name', object_heading_property: 'title' },
-  ...{ items: names.map((name) => ({ id: name, name, type: 'input' })) },
+  id,
+  object: true,
+  object_type: 'relator',
+  object_property: 'replace_name',
+  object_heading_property: 'title',
+  items: names.map((name) => ({ id: name, name, type: 'input' })),
   ...more,
 });
 
@@ -24,11 +28,9 @@ async function studio() {
     { ...newPermission('sees'), readForms: ['base', 'task', 'members', 'assignments'], createForms: ['task'] },
     {
       ...newPermission('keeps'),
-      ...{
-        createForms: ['members', 'assignments'],
-        updateForms: ['base', 'task'],
-        deleteForms: ['base', 'task', 'members', 'assignments'],
-      },
+      createForms: ['members', 'assignments'],
+      updateForms: ['base', 'task'],
+      deleteForms: ['base', 'task', 'members', 'assignments'],
     },
   ];
   const assignments = [
@@ -36,7 +38,13 @@ async function studio() {
     { id: 'owns', name: 'Owns it', noManualManagement: true },
   ];
   const kind = (id: string, permissions: object[], more: object = {}) => ({
-    ...{ ...newRelator(), id, name: id, baseFormId: 'base', whoCanCreate: 'anyone', permissions, assignments },
+    ...newRelator(),
+    id,
+    name: id,
+    baseFormId: 'base',
+    whoCanCreate: 'anyone',
+    permissions,
+    assignments,
     ...more,
   });
   const set = (path: string, data: object): Write => ({ type: 'set', path, data });

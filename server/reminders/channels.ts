@@ -40,7 +40,11 @@ export function createChannels(business: Pick<Business, 'documents' | 'accounts'
   }
 
   const inApp = ({ uid, title, message, route }: ReminderRecord): Message => ({
-    ...{ kind: 'push', to: uid, title: title || settings.appName, text: message ?? '', data: { route } },
+    kind: 'push',
+    to: uid,
+    title: title || settings.appName,
+    text: message ?? '',
+    data: { route },
   });
 
   /** Null where it can't reach the member. */

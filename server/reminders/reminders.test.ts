@@ -113,8 +113,16 @@ test('members make reminders for themselves by push, mail and SMS, and later cha
   const { automationTrigger, automationSource, notAfter, local, staffOnly, noteTemplate, ...documented } = make();
   await at(anna, 'scripted').set(documented);
   assert.deepEqual(business.documents.read(`${remindersPath(anna.uid)}/scripted`), {
-    ...{ ...documented, automationTrigger, automationSource, notAfter, local, staffOnly, noteTemplate },
-    ...{ id: 'scripted', since: business.clock.now(), ownWords: true },
+    ...documented,
+    automationTrigger,
+    automationSource,
+    notAfter,
+    local,
+    staffOnly,
+    noteTemplate,
+    id: 'scripted',
+    since: business.clock.now(),
+    ownWords: true,
   });
   await at(anna, 'scripted').delete();
   await at(sam, 'staffs').set(make({ task: true, webhook: true, addedBy: 'staff' }));

@@ -183,7 +183,10 @@ export function actsOf({ acts }: EarningKind, record: Data, documents: Reader): 
   const done = acts(record, documents);
   if (record['mode'] !== posMode) return done;
   return done.map(({ assetType, assetId, answers, times }) => ({
-    ...{ assetType, assetId, answers, anyPart: true },
+    assetType,
+    assetId,
+    answers,
+    anyPart: true,
     times: assetType === 'form' ? 1 : times,
   }));
 }

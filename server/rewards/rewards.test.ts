@@ -8,7 +8,10 @@ import { clearStamps } from './stamps.ts';
 
 const earner = (assetType: RewardAssetRule['earnerAssetType'], id: string, earns: number, own: Partial<RewardAssetRule> = {}) => ({
   ...newRule('earner'),
-  ...{ earnerAssetType: assetType, claimerAssetType: assetType, selectedAssetId: id, earns },
+  earnerAssetType: assetType,
+  claimerAssetType: assetType,
+  selectedAssetId: id,
+  earns,
   ...own,
 });
 
@@ -36,12 +39,17 @@ async function studio() {
     [`${programsPath}/gifts`]: newRewardProgram(),
     'products/mat': { title: 'mat', price: 50, rewardPrograms: ['gifts'], rewardStamps: 2 },
     'bookables/bookables/bookables/yoga': {
-      ...{ name: 'yoga', rewardPrograms: ['gifts'], rewardStamps: 1 },
+      name: 'yoga',
+      rewardPrograms: ['gifts'],
+      rewardStamps: 1,
       eventOptions: { bookableItems: [{ id: 'monday' }, { id: 'trial', rewardEarner: false }] },
     },
     'forms/forms/forms/survey': {
       ...newForm(),
-      ...{ items: [newField('guests')], rewardPrograms: ['gifts'], rewardStamps: 2, rewardItemMultiplierId: 'guests' },
+      items: [newField('guests')],
+      rewardPrograms: ['gifts'],
+      rewardStamps: 2,
+      rewardItemMultiplierId: 'guests',
     },
     'sequences/run': {
       intervals: [

@@ -134,18 +134,36 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
 
   correctCopies(documents, change, 'bookings', uid!, {
-    ...{ bookable: copyForBooking({ ...bookable, ...terms }, item.id), bookableId: bookable.id, bookableName: bookable.name },
-    ...{ bookableItem: { ...copyOfItem(item), price }, ...bookedTime(bookable, item, booking.startTime) },
-    ...{ location: location.id, locationTimezone: location.openingHoursTz, mode: 'user', status, taxRate: location.taxRate },
-    ...{ paidAt: booking.paid ? change.time : null, inappFeesApplied: fees, refundedAmount: 0, refundedPoints: 0 },
+    bookable: copyForBooking({ ...bookable, ...terms }, item.id),
+    bookableId: bookable.id,
+    bookableName: bookable.name,
+    bookableItem: { ...copyOfItem(item), price },
+    ...bookedTime(bookable, item, booking.startTime),
+    location: location.id,
+    locationTimezone: location.openingHoursTz,
+    mode: 'user',
+    status,
+    taxRate: location.taxRate,
+    paidAt: booking.paid ? change.time : null,
+    inappFeesApplied: fees,
+    refundedAmount: 0,
+    refundedPoints: 0,
     paymentAmount: !booking.paid ? 0 : byCard && booking.paymentAmount === null ? null : sum([price, fees]),
     // the waiting list is sorted by it
     sentAt: change.time,
-    ...{ cancelledBy: null, redeemed: !!bookable['autoRedeem'], archived: false, discountApplied: discount },
-    ...{ ...taken, ...buyerDetails(documents, uid!) },
+    cancelledBy: null,
+    redeemed: !!bookable['autoRedeem'],
+    archived: false,
+    discountApplied: discount,
+    ...taken,
+    ...buyerDetails(documents, uid!),
     ...(bookable['showForSomeoneElse'] && nameIn(booking)),
     // these fields are for staff only
-    ...{ invoiceNote: null, invoiceImage: null, staffAddedUrl: null, reminders: [], chargeId: byCard ? null : '' },
+    invoiceNote: null,
+    invoiceImage: null,
+    staffAddedUrl: null,
+    reminders: [],
+    chargeId: byCard ? null : '',
     tipIncluded: booking.paymentAmount === null ? null : 0,
   });
   const sold = { uid, status, bookableItem: { price }, discountApplied: discount };
@@ -190,7 +208,9 @@ function judgePlace(
   }
   if (bookable.type === 'recurring' && !bookable.allowDoubleBook) {
     const where = Object.entries({ uid, bookableId: bookable.id, bookableItemId: item.id }).map(([field, value]) => ({
-      ...{ field, op: '==' as const, value },
+      field,
+      op: '==' as const,
+      value,
     }));
     const own = documents.query({ collection: 'bookings', where, order: [] });
     if (own.some(({ id, status }) => id !== params['id'] && status !== 'cancelled')) refuse('You have booked this already.');

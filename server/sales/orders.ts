@@ -142,15 +142,32 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
     takeStock(documents, change, location, cart);
     paying.endWithBatch(uid);
     correctCopies(documents, change, 'orders', uid, {
-      ...{ cart, price, location, discountCode, shippingMethod, status, time: change.time, ...taken },
+      cart,
+      price,
+      location,
+      discountCode,
+      shippingMethod,
+      status,
+      time: change.time,
+      ...taken,
       currency: currencyOf(documents, { location }),
-      ...{ shippingRequired: settings.requireShippingSelection, shippingPrice: totals.shipping },
-      ...{ taxRate, taxIncluded: taxWithFees(totals.taxed, fees, taxRate) },
-      ...{ paidAt: byCard ? change.time : null, inappFeesApplied: fees, tipIncluded: 0, refundedAmount: 0, chargeId: null },
-      ...{ discountApplied: totals.discount, shipped: false, archived: false, stockTaken: true },
+      shippingRequired: settings.requireShippingSelection,
+      shippingPrice: totals.shipping,
+      taxRate,
+      taxIncluded: taxWithFees(totals.taxed, fees, taxRate),
+      paidAt: byCard ? change.time : null,
+      inappFeesApplied: fees,
+      tipIncluded: 0,
+      refundedAmount: 0,
+      chargeId: null,
+      discountApplied: totals.discount,
+      shipped: false,
+      archived: false,
+      stockTaken: true,
       ...buyerDetails(documents, uid),
       // these fields are for staff only
-      ...{ invoiceNote: null, invoiceImage: null },
+      invoiceNote: null,
+      invoiceImage: null,
     });
     write(...cart.map(({ id }) => ({ type: 'delete' as const, path: `users/${uid}/cart/${id}` })));
     write(

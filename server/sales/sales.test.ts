@@ -98,7 +98,8 @@ test('members order for what it costs, paid or not, and in both copies', async (
   const [ten, half] = documents.read(checkoutSettingsPath)!['discountCodes'];
   const sam = await business.member('staff');
   const stripe = async (paid: number, asked = anna) => ({
-    ...{ paid: true, paymentType: 'stripe' },
+    paid: true,
+    paymentType: 'stripe',
     paymentIntentId: await business.pay(anna, paid, asked),
   });
   const line = await put(mat);
@@ -185,11 +186,19 @@ test('what is sold keeps its tax and its share of the card fee, whatever comes l
   const dates = ['mon', 'tue', 'wed'].map((id, place) => ({ id, name: id, price: 20 * place, startTime, endTime: startTime }));
   await documents.write([
     set('bookables/bookables/bookables/yoga', {
-      ...{ name: 'yoga', type: 'recurring', inappPayment: 'required', autoConfirm: true, gst: 'inclusive', availableAt: firstLocation },
+      name: 'yoga',
+      type: 'recurring',
+      inappPayment: 'required',
+      autoConfirm: true,
+      gst: 'inclusive',
+      availableAt: firstLocation,
       recurringOptions: { bookableItems: dates },
     }),
     set('bookings/old', {
-      ...{ uid: null, location: firstLocation, sentAt: new Date(0), bookable: { gst: 'inclusive' } },
+      uid: null,
+      location: firstLocation,
+      sentAt: new Date(0),
+      bookable: { gst: 'inclusive' },
       bookableItem: { price: 11 },
     }),
   ]);
@@ -197,8 +206,18 @@ test('what is sold keeps its tax and its share of the card fee, whatever comes l
   const ids = await store(
     ...([database, 'bookings'] as const),
     ...dates.map(({ id, price }) => ({
-      ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: id, bookableItem: { price }, number: 1, status: 'confirmed', startTime },
-      ...{ paid: true, paymentMethod: 'stripe', paymentIntentId, paymentAmount: null, taxRate: 1 },
+      uid: anna.uid,
+      bookableId: 'yoga',
+      bookableItemId: id,
+      bookableItem: { price },
+      number: 1,
+      status: 'confirmed',
+      startTime,
+      paid: true,
+      paymentMethod: 'stripe',
+      paymentIntentId,
+      paymentAmount: null,
+      taxRate: 1,
     })),
   );
   const classes = () => ids.map((id) => documents.read(`users/${anna.uid}/bookings/${id}`) as BookingRecord);
@@ -276,8 +295,15 @@ test('a claim pays for an order or a booking, and takes what it costs', async ()
   assert.equal(balance(), 15);
 
   const booking = {
-    ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price: 0 }, number: 1, paid: false },
-    ...{ status: 'confirmed', rewardProgramActive: true, claimableRewardProgram: 'visits' },
+    uid: anna.uid,
+    bookableId: 'yoga',
+    bookableItemId: 'mon',
+    bookableItem: { price: 0 },
+    number: 1,
+    paid: false,
+    status: 'confirmed',
+    rewardProgramActive: true,
+    claimableRewardProgram: 'visits',
   };
   await store(database, 'bookings', booking);
   assert.equal(balance(), 5);
@@ -468,12 +494,22 @@ test('members book for what it costs, and change what the terms allow', async ()
   const inDays = (days: number) => new Date(from.getTime() + days * 24 * 60 * 60 * 1000);
   const dates = (id: string) => ({ id, name: id, price: 20, startTime: inDays(3), endTime: inDays(3.1) });
   const yoga = {
-    ...{ name: 'yoga', type: 'recurring', inappPayment: 'required', allowUserInputNumber: true, reservationMaxNumber: 3 },
-    ...{ autoConfirm: true, allowDoubleBook: true },
+    name: 'yoga',
+    type: 'recurring',
+    inappPayment: 'required',
+    allowUserInputNumber: true,
+    reservationMaxNumber: 3,
+    autoConfirm: true,
+    allowDoubleBook: true,
   };
   const talk = { id: 'talk', name: 'talk', price: 30, bookingLength: 2 };
   const advice = {
-    ...{ name: 'advice', type: 'ongoing', inappPayment: 'optional', allowUserMarkPaid: true, allowUserCancel: true, autoConfirm: true },
+    name: 'advice',
+    type: 'ongoing',
+    inappPayment: 'optional',
+    allowUserMarkPaid: true,
+    allowUserCancel: true,
+    autoConfirm: true,
   };
   let booked = 0;
   const halfHour = () => 30 * 60_000 * booked++;
@@ -483,24 +519,36 @@ test('members book for what it costs, and change what the terms allow', async ()
       recurringOptions: { bookableItems: [dates('mon'), dates('tue'), { ...dates('free'), price: 0 }] },
     }),
     set('bookables/bookables/bookables/advice', {
-      ...{ ...advice, allowUserRedeem: true, userCantCancelWithinXDaysPrior: 2 },
+      ...advice,
+      allowUserRedeem: true,
+      userCantCancelWithinXDaysPrior: 2,
       ongoingOptions: { baseIntervalMins: 15, bookableItems: [talk] },
     }),
   ]);
   const book = (bookableId: string, bookableItemId: string, price: number, more: Data = {}) => ({
-    ...{
-      uid: anna.uid,
-      bookableId,
-      bookableItemId,
-      bookable: { id: bookableId, allowUserCancel: true },
-      bookableItem: { id: bookableItemId, price },
-    },
-    ...{ number: 1, status: 'confirmed', paid: false, paymentMethod: null, paymentIntentId: '', paymentAmount: 0, sentAt: from },
-    ...{ activeDiscountCode: null, rewardProgramActive: false, startTime: new Date(inDays(5).getTime() + halfHour()), ...more },
+    uid: anna.uid,
+    bookableId,
+    bookableItemId,
+    bookable: { id: bookableId, allowUserCancel: true },
+    bookableItem: { id: bookableItemId, price },
+    number: 1,
+    status: 'confirmed',
+    paid: false,
+    paymentMethod: null,
+    paymentIntentId: '',
+    paymentAmount: 0,
+    sentAt: from,
+    activeDiscountCode: null,
+    rewardProgramActive: false,
+    startTime: new Date(inDays(5).getTime() + halfHour()),
+    ...more,
     ...(bookableId === 'yoga' && { startTime: inDays(3) }),
   });
   const byCard = async (paid: number, paymentAmount: number | null = paid) => ({
-    ...{ paid: true, paymentMethod: 'stripe', paymentIntentId: await business.pay(anna, paid), paymentAmount },
+    paid: true,
+    paymentMethod: 'stripe',
+    paymentIntentId: await business.pay(anna, paid),
+    paymentAmount,
   });
 
   const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 30 };
@@ -600,7 +648,11 @@ test('nobody gets more than they have paid for, in whatever order and form they 
   const { uid } = anna;
   const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
   const advice = {
-    ...{ name: 'advice', type: 'ongoing', inappPayment: 'optional', autoConfirm: true, allowUserCancel: true },
+    name: 'advice',
+    type: 'ongoing',
+    inappPayment: 'optional',
+    autoConfirm: true,
+    allowUserCancel: true,
     autoRefundOnUserCancelPercentage: 100,
   };
   await documents.write([
@@ -625,14 +677,19 @@ test('nobody gets more than they have paid for, in whatever order and form they 
     id,
   });
   const booked = async (id: string, more: Data = {}) => ({
-    ...{ id, uid, bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 30 }, number: 1, status: 'confirmed' },
-    ...{
-      startTime: new Date(business.clock.now().getTime() + 12 * 24 * 60 * 60_000),
-      paid: true,
-      paymentMethod: 'stripe',
-      paymentAmount: 31.1,
-    },
-    ...{ paymentIntentId: await business.pay(anna, 31.1), ...more },
+    id,
+    uid,
+    bookableId: 'advice',
+    bookableItemId: 'talk',
+    bookableItem: { price: 30 },
+    number: 1,
+    status: 'confirmed',
+    startTime: new Date(business.clock.now().getTime() + 12 * 24 * 60 * 60_000),
+    paid: true,
+    paymentMethod: 'stripe',
+    paymentAmount: 31.1,
+    paymentIntentId: await business.pay(anna, 31.1),
+    ...more,
   });
 
   await documents.write([set('orders/kept', { uid, price: 20 })]);

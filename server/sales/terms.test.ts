@@ -40,8 +40,14 @@ test('who buys is who the account says, and has a card where staff ask for one',
     set(`users/${anna.uid}`, account),
     ...['yoga', 'party'].map((id) =>
       set(`bookables/bookables/bookables/${id}`, {
-        ...{ name: id, type: 'recurring', inappPayment: 'optional', autoConfirm: true, allowDoubleBook: true },
-        ...{ reqCardOnAccountForSend: true, reqCardOnAccountMessage: 'Add a card first.', showForSomeoneElse: id === 'party' },
+        name: id,
+        type: 'recurring',
+        inappPayment: 'optional',
+        autoConfirm: true,
+        allowDoubleBook: true,
+        reqCardOnAccountForSend: true,
+        reqCardOnAccountMessage: 'Add a card first.',
+        showForSomeoneElse: id === 'party',
         recurringOptions: { bookableItems: [{ id: 'mon', price: 20 }, { id: 'free', price: 0 }] }, // prettier-ignore
       }),
     ),
@@ -52,7 +58,14 @@ test('who buys is who the account says, and has a card where staff ask for one',
     reqCardOnAccountMessage: 'No card yet.',
   });
   const book = (bookableId: string, bookableItemId: string, price: number) => ({
-    ...{ uid: anna.uid, bookableId, bookableItemId, bookableItem: { price }, number: 1, paid: false, status: 'confirmed', ...made },
+    uid: anna.uid,
+    bookableId,
+    bookableItemId,
+    bookableItem: { price },
+    number: 1,
+    paid: false,
+    status: 'confirmed',
+    ...made,
   });
   const buy = () => order(made);
   await put(mat);
@@ -92,13 +105,24 @@ test('a code for single use pays for one order or booking of each person', async
   await settings(business, { discountCodes: [once], allowedUnpaidOrderingGroups: ['all'] });
   await documents.write([
     set('bookables/bookables/bookables/yoga', {
-      ...{ name: 'yoga', type: 'recurring', inappPayment: 'optional', autoConfirm: true, allowDoubleBook: true, allowUserCancel: true },
+      name: 'yoga',
+      type: 'recurring',
+      inappPayment: 'optional',
+      autoConfirm: true,
+      allowDoubleBook: true,
+      allowUserCancel: true,
       recurringOptions: { bookableItems: ['mon', 'tue'].map((id) => ({ id, price: 20 })) },
     }),
   ]);
   const book = (id: string, activeDiscountCode: Data | null = once) => ({
-    ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: id, bookableItem: { price: activeDiscountCode ? 0 : 20 } },
-    ...{ number: 1, paid: false, status: 'confirmed', activeDiscountCode },
+    uid: anna.uid,
+    bookableId: 'yoga',
+    bookableItemId: id,
+    bookableItem: { price: activeDiscountCode ? 0 : 20 },
+    number: 1,
+    paid: false,
+    status: 'confirmed',
+    activeDiscountCode,
   });
   const buy = async () => {
     for (const { id } of await cart.get()) await cart.doc(id).delete();
@@ -142,12 +166,24 @@ test('a code for a group pays for the one who is in it, and a reward for all tha
     set(balancesPath(anna.uid), { visits: 30 }),
     set('products/mat', claimable),
     set('bookables/bookables/bookables/yoga', {
-      ...{ name: 'yoga', type: 'recurring', inappPayment: 'optional', autoConfirm: true, allowDoubleBook: true },
-      ...{ allowUserInputNumber: true, reservationMaxNumber: 4, recurringOptions: { bookableItems: [{ id: 'mon', price: 20 }] } },
+      name: 'yoga',
+      type: 'recurring',
+      inappPayment: 'optional',
+      autoConfirm: true,
+      allowDoubleBook: true,
+      allowUserInputNumber: true,
+      reservationMaxNumber: 4,
+      recurringOptions: { bookableItems: [{ id: 'mon', price: 20 }] },
     }),
   ]);
   const book = (activeDiscountCode: Data, price: number) => ({
-    ...{ uid: anna.uid, bookableId: 'yoga', bookableItemId: 'mon', bookableItem: { price }, number: 4, paid: false, status: 'confirmed' },
+    uid: anna.uid,
+    bookableId: 'yoga',
+    bookableItemId: 'mon',
+    bookableItem: { price },
+    number: 4,
+    paid: false,
+    status: 'confirmed',
     activeDiscountCode,
   });
   await assert.rejects(store(database, 'bookings', book(members!, 0)), /costs \$60 now/);

@@ -42,9 +42,23 @@ async function studio() {
     return business.call('stripe/subscribe', { uid: person.uid, paymentMethodId: card.id, planId, recordId }, again);
   };
   const recordFor = ({ uid }: Person, subscriptionId: string, changes: Data = {}) => ({
-    ...{ id: `of-${uid}`, uid, subscriptionId, customerId: null, planId: gold, status: 'active', subscribableId: 'gold' },
-    ...{ subscribable: record, subscribableTitle: 'Gold', created: business.clock.now(), location: null },
-    ...{ email: '', firstName: '', lastName: '', photo: '', shippingAddress: null, manualPause: false },
+    id: `of-${uid}`,
+    uid,
+    subscriptionId,
+    customerId: null,
+    planId: gold,
+    status: 'active',
+    subscribableId: 'gold',
+    subscribable: record,
+    subscribableTitle: 'Gold',
+    created: business.clock.now(),
+    location: null,
+    email: '',
+    firstName: '',
+    lastName: '',
+    photo: '',
+    shippingAddress: null,
+    manualPause: false,
     ...changes,
   });
   const store = async (person: Person, stored: Owned) => {
@@ -70,8 +84,25 @@ async function studio() {
   const atProvider = async ({ subscriptionId }: Data) => (await staff('subscription/retrieve', { subscriptionId })).status as string;
   const charges = async ({ uid }: Person) => (await staff('charges/getUser/staff', { uid })).data as Data[];
   return {
-    ...{ business, documents, sam, gold, silver, other, member, asMember, pay, recordFor, store, subscribe, copies, groups, payments, put },
-    ...{ atProvider, charges, staff },
+    business,
+    documents,
+    sam,
+    gold,
+    silver,
+    other,
+    member,
+    asMember,
+    pay,
+    recordFor,
+    store,
+    subscribe,
+    copies,
+    groups,
+    payments,
+    put,
+    atProvider,
+    charges,
+    staff,
   };
 }
 

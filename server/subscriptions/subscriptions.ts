@@ -57,18 +57,18 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   const plans = subscribable.plans?.filter((plan) => shown.some((one) => one?.stripePlanId === plan.stripePlanId)) ?? null;
   correctCopies(documents, change, 'subscriptions', uid, {
     ...settled,
-    ...{
-      email,
-      firstName,
-      lastName,
-      typedNames,
-      photo,
-      customerId: paid.customerId,
-      status: 'active',
-      created: change.time,
-      manualPause: false,
-    },
-    ...{ subscribable: { ...subscribable, plans }, subscribableId, subscribableTitle: subscribable.title },
+    email,
+    firstName,
+    lastName,
+    typedNames,
+    photo,
+    customerId: paid.customerId,
+    status: 'active',
+    created: change.time,
+    manualPause: false,
+    subscribable: { ...subscribable, plans },
+    subscribableId,
+    subscribableTitle: subscribable.title,
   });
 }
 

@@ -59,9 +59,24 @@ function bookingOf(n: number) {
   const [startTime, endTime] = [item.startTime!, item.endTime!];
   const uid = `member${(n * 7919) % members}`;
   return newBooking(bookable, item, {
-    ...{ id: `booking${n}`, uid, firstName: 'anna', lastName: uid, location: firstLocation, number: 1, status: 'confirmed', price: 20 },
-    ...{ startTime, endTime, sentAt: new Date(startTime.getTime() - 3 * day), redeemed: false, paid: true, paymentMethod: 'cash' },
-    ...{ paymentIntentId: null, paymentAmount: 20, activeDiscountCode: null, rewardProgramActive: false },
+    id: `booking${n}`,
+    uid,
+    firstName: 'anna',
+    lastName: uid,
+    location: firstLocation,
+    number: 1,
+    status: 'confirmed',
+    price: 20,
+    startTime,
+    endTime,
+    sentAt: new Date(startTime.getTime() - 3 * day),
+    redeemed: false,
+    paid: true,
+    paymentMethod: 'cash',
+    paymentIntentId: null,
+    paymentAmount: 20,
+    activeDiscountCode: null,
+    rewardProgramActive: false,
   });
 }
 

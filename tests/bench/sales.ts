@@ -25,7 +25,10 @@ const day = 24 * 60 * 60 * 1000;
 const mat = { ...newProduct(), id: 'mat', title: 'Yoga mat', basePrice: 20, price: 20, gst: 'inclusive' } as unknown as SoldProduct;
 
 const booking = (n: number) => ({
-  ...{ uid: `user${n % 5000}`, location: firstLocation, status: ['confirmed', 'request', 'cancelled'][n % 3], price: n % 50 },
+  uid: `user${n % 5000}`,
+  location: firstLocation,
+  status: ['confirmed', 'request', 'cancelled'][n % 3],
+  price: n % 50,
   startTime: new Date(Date.UTC(2026, 0, 1) + ((n * 7919) % 1000) * day),
   bookable: { id: `bookable${n % 40}`, name: 'Morning yoga', description: 'Slow and quiet. '.repeat(40) },
 });
@@ -131,16 +134,24 @@ async function order(url: string, members: Person[]) {
     for (const line of lines) {
       const batch = database.batch();
       const record = newOrder({
-        ...{ id: database.newId(), uid, email, location: firstLocation, time: new Date(), notes: null, status: 'new' },
-        ...{ cart: [{ ...line, tax: lineTax(line, taxRate) }], price: 20, taxIncluded: 1.82, paid: false, paymentType: null },
-        ...{
-          shippingRequired: false,
-          shippingPrice: 0,
-          shippingMethod: null,
-          shippingAddress: null,
-          discountCode: null,
-          inappFeesApplied: 0,
-        },
+        id: database.newId(),
+        uid,
+        email,
+        location: firstLocation,
+        time: new Date(),
+        notes: null,
+        status: 'new',
+        cart: [{ ...line, tax: lineTax(line, taxRate) }],
+        price: 20,
+        taxIncluded: 1.82,
+        paid: false,
+        paymentType: null,
+        shippingRequired: false,
+        shippingPrice: 0,
+        shippingMethod: null,
+        shippingAddress: null,
+        discountCode: null,
+        inappFeesApplied: 0,
       });
       setCopies(batch, 'orders', record);
       await batch.commit();

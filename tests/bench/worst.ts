@@ -172,8 +172,13 @@ const classes = Array.from({ length: 100 }, (_, n) => {
   return { id: `c${n}`, name: `c${n}`, price: 10, startTime: new Date(begin), endTime: new Date(begin + hour) };
 });
 const bookingOf = ({ id, price, startTime }: (typeof classes)[number]) => ({
-  ...{ bookableId: 'yoga', bookableItemId: id, bookableItem: { price }, startTime },
-  ...{ number: 1, status: 'confirmed', paid: false },
+  bookableId: 'yoga',
+  bookableItemId: id,
+  bookableItem: { price },
+  startTime,
+  number: 1,
+  status: 'confirmed',
+  paid: false,
 });
 
 /** Calls a cloud function. */

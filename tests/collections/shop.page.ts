@@ -26,7 +26,10 @@ const newCollection = () => ({ id: newId(), index: 100, name: null, description:
 
 const products: CollectionPages = {
   ...features.products,
-  ...{ newCollection, changeType: 'product', saved: 'Saved collection', itemType: 'product' },
+  newCollection,
+  changeType: 'product',
+  saved: 'Saved collection',
+  itemType: 'product',
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows({}) },
     { value: 'restrict', label: 'Restrictions', restrict: restrictLines },
@@ -37,7 +40,10 @@ const products: CollectionPages = {
 const segments: CollectionPages = {
   ...features.segments,
   newCollection: () => ({ ...newCollection(), singleSegmentOnly: false }),
-  ...{ changeType: 'groups', saved: 'Saved segment', itemType: 'segment', merge: false },
+  changeType: 'groups',
+  saved: 'Saved segment',
+  itemType: 'segment',
+  merge: false,
   tabs: [
     { value: 'group', label: 'Detail', rows: aboutRows({}).slice(0, 1) },
     {

@@ -133,9 +133,24 @@ const tabs: readonly EditorTab<WarmUp>[] = [
 ];
 
 const fresh = (): WarmUp => ({
-  ...{ id: '', title: 'New', level: null, levelName: null, steps: [], links: [], colour: '#ffcc00', volume: 5 },
-  ...{ begins: null, wakeUp: null, route: null, photos: [], place: { name: null } },
-  ...{ authStates: [], platforms: [], availableAt: [], requiredGroups: [], restrictedGroups: [] },
+  id: '',
+  title: 'New',
+  level: null,
+  levelName: null,
+  steps: [],
+  links: [],
+  colour: '#ffcc00',
+  volume: 5,
+  begins: null,
+  wakeUp: null,
+  route: null,
+  photos: [],
+  place: { name: null },
+  authStates: [],
+  platforms: [],
+  availableAt: [],
+  requiredGroups: [],
+  restrictedGroups: [],
 });
 
 /** An editor with a row of every kind, for tests only. */

@@ -9,7 +9,9 @@ import { startEditor } from '../editors/start-editor';
 
 const field = (name: string, type: FormField['type'], settings: Record<string, string | string[]> = {}, more: Partial<FormField> = {}) => ({
   ...newField(name.toLowerCase().replaceAll(' ', '-')),
-  ...{ name, type, ...more },
+  name,
+  type,
+  ...more,
   configurations: Object.entries(settings).map(([key, value]) => ({ key, value })),
 });
 

@@ -46,7 +46,10 @@ test('who deletes their account leaves free places and what came in, and hears n
   const { news, charged } = following(business, anna);
 
   const byCard = async (price: number) => ({
-    ...{ bookableItem: { price }, paid: true, paymentMethod: 'stripe', paymentAmount: price },
+    bookableItem: { price },
+    paid: true,
+    paymentMethod: 'stripe',
+    paymentAmount: price,
     paymentIntentId: await pay(anna, price),
   });
   const comes = await store(anna, booking(anna, { ...own, ...(await byCard(20)) }));

@@ -70,10 +70,25 @@ export function buying(business: Awaited<ReturnType<typeof testBusiness>>, perso
       const fees = isPaid ? feesFor(total) : 0;
       const { discountCode = null, shippingMethod = null } = choices;
       const record = newOrder({
-        ...{ id: database.newId(), uid, email, location, time: clock.now(), notes: null, status: 'new', price: sum([total, fees]) },
-        ...{ cart: cart.map((line) => ({ ...line, tax: lineTax(line, taxRate) })), taxIncluded: tax, discountCode },
-        ...{ shippingRequired: false, shippingPrice: shipping, shippingMethod, shippingAddress: null },
-        ...{ discountApplied: discount, inappFeesApplied: fees, paid: isPaid, paymentType: isPaid ? 'stripe' : null },
+        id: database.newId(),
+        uid,
+        email,
+        location,
+        time: clock.now(),
+        notes: null,
+        status: 'new',
+        price: sum([total, fees]),
+        cart: cart.map((line) => ({ ...line, tax: lineTax(line, taxRate) })),
+        taxIncluded: tax,
+        discountCode,
+        shippingRequired: false,
+        shippingPrice: shipping,
+        shippingMethod,
+        shippingAddress: null,
+        discountApplied: discount,
+        inappFeesApplied: fees,
+        paid: isPaid,
+        paymentType: isPaid ? 'stripe' : null,
       });
       await store('orders', [record], isPaid ? record.price : undefined);
       return record;

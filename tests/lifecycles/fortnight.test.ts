@@ -47,8 +47,11 @@ async function openStudio() {
   const { call, clock, documents } = business;
   const starts = (days: number) => new Date(clock.now().getTime() + days * day);
   const dates = [9.99, 25, 0, 12.55].map((price, place): BookableItem => ({
-    ...{ ...newClassItem(`${place}`), name: `class ${place}`, price },
-    ...{ startTime: starts(40 + place), endTime: starts(40.1 + place) },
+    ...newClassItem(`${place}`),
+    name: `class ${place}`,
+    price,
+    startTime: starts(40 + place),
+    endTime: starts(40.1 + place),
   }));
   const always = Array.from({ length: 7 }, () => ({ day: '', open: '00:01', close: '23:59' }));
   const points = { rewardPrograms: ['points'], rewardClaimable: true, rewardCost: 1, rewardPercentageDiscount: 33 };
@@ -59,8 +62,14 @@ async function openStudio() {
   );
   await documents.write([
     merge(checkoutSettingsPath, {
-      ...{ orderStatus: [{ name: 'new' }], allowedPaidOrderingGroups: ['all'], allowedUnpaidOrderingGroups: ['all'] },
-      ...{ applyPaymentPercentage: true, percentage: 1.75, applyPaymentSurchage: true, surchage: 0.3, instorePaymentMethods: ['cash'] },
+      orderStatus: [{ name: 'new' }],
+      allowedPaidOrderingGroups: ['all'],
+      allowedUnpaidOrderingGroups: ['all'],
+      applyPaymentPercentage: true,
+      percentage: 1.75,
+      applyPaymentSurchage: true,
+      surchage: 0.3,
+      instorePaymentMethods: ['cash'],
       discountCodes: [newDiscountCode({ code: 'THIRD', percentage: 33.3 })],
     }),
     merge(`${programsPath}/points`, newRewardProgram({ name: 'points' })),
@@ -87,14 +96,22 @@ async function openStudio() {
         recurringOptions: { bookableItems: dates },
       }),
       merge(`${bookablesPath}/advice-${id}`, {
-        ...{ ...shared, name: 'advice', type: 'ongoing', allowUserCancel: true, autoRefundOnUserCancelPercentage: 50 },
+        ...shared,
+        name: 'advice',
+        type: 'ongoing',
+        allowUserCancel: true,
+        autoRefundOnUserCancelPercentage: 50,
         ongoingOptions: {
           baseIntervalMins: 30,
           bookableItems: [{ id: 'talk', name: 'talk', price: 41.35, bookingLength: 1, rewardClaimable: true }],
         },
       }),
       merge(`${subscribablesPath}/${id}`, {
-        ...{ ...newSubscribable(), id, title: id, availableAt: id, stripePlanId: plan.id },
+        ...newSubscribable(),
+        id,
+        title: id,
+        availableAt: id,
+        stripePlanId: plan.id,
         plans: [{ ...newPlan(), name: id, price: 19.99, interval: 'week', stripePlanId: plan.id }],
       }),
     ]);
@@ -126,9 +143,16 @@ test('after a fortnight of selling in two currencies, all books agree to the cen
     const yoga = documents.read(`${bookablesPath}/yoga-${location.id}`) as BookableRecord;
     const mat = documents.read('products/mat') as never;
     const sale = {
-      ...{ id: sam.newId(), location: location.id, locations, settings: checkoutSettings(documents), note: null, waitlist: false },
-      ...{ cart: [withCode(productLine(mat, 2, location.taxRate), third), productLine(mat, 1.5, location.taxRate)] },
-      ...{ bookingCart: [bookingLine(yoga, itemsOf(yoga)[1]!, null)], shippingMethod, shippingAddress: null },
+      id: sam.newId(),
+      location: location.id,
+      locations,
+      settings: checkoutSettings(documents),
+      note: null,
+      waitlist: false,
+      cart: [withCode(productLine(mat, 2, location.taxRate), third), productLine(mat, 1.5, location.taxRate)],
+      bookingCart: [bookingLine(yoga, itemsOf(yoga)[1]!, null)],
+      shippingMethod,
+      shippingAddress: null,
       customer: { uid, email, firstName: null, lastName: null, phone: null, photo: null },
     };
     const { price, inappFee } = totalOf(sale, isCard ? sale.settings : null);

@@ -21,11 +21,18 @@ const merge = (path: string, data: Data) => ({ type: 'merge', path, data }) as c
 const taxRate = 10;
 const step = (name: string, notificationMessage: string | null = null) => ({
   ...newStatusStep(name),
-  ...{ notify: !!notificationMessage, notificationMessage },
+  notify: !!notificationMessage,
+  notificationMessage,
 });
 const shop = { rewardPrograms: ['points'], rewardClaimable: true, rewardPercentageDiscount: 100 };
 const product = (id: string, price: number, number: number, own: Data) => ({
-  ...{ ...newProduct(), id, title: id, price, basePrice: price, ...shop, ...own },
+  ...newProduct(),
+  id,
+  title: id,
+  price,
+  basePrice: price,
+  ...shop,
+  ...own,
   inventoryTrackers: [{ ...newTracker(`${id}s`, firstLocation), number }],
 });
 
@@ -35,8 +42,11 @@ test('one order is sent and in part given back, another is called off before it 
   await documents.write([
     merge(`${locationsPath}/${firstLocation}`, { taxRate }),
     merge(checkoutSettingsPath, {
-      ...{ orderStatus: [step('new'), step('packed', 'It is packed'), step('done')], applyPaymentPercentage: true, percentage: 2 },
-      ...{ shippingNotify: true, shippingNotificationMessage: 'On its way' },
+      orderStatus: [step('new'), step('packed', 'It is packed'), step('done')],
+      applyPaymentPercentage: true,
+      percentage: 2,
+      shippingNotify: true,
+      shippingNotificationMessage: 'On its way',
       discountCodes: [newDiscountCode({ code: 'TEN', percentage: 10 })],
     }),
     merge(`${programsPath}/points`, newRewardProgram({ name: 'points' })),

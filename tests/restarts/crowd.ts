@@ -65,7 +65,9 @@ export function crowd({ url, documents, clock, deviceTime, planId, subscribable 
 
   const call = (path: string, body: Data, person?: Person) => post(`/functions/${path}`, body, person);
   const business = {
-    ...{ documents, clock, call },
+    documents,
+    clock,
+    call,
     connect(person: Person) {
       const connection = createDatabase({ url, token: () => tokenOf(person) });
       connections.push(connection);

@@ -49,8 +49,12 @@ test(
     const clock = { now: () => new Date(Date.now() + ahead) };
     moveClock(0);
     const settings = {
-      ...{ DATA_DIR, CLOCK_AHEAD, APP_DIR: join(folder, 'app'), OWNER_PASSWORD: 'owner-password' },
-      ...{ SMTP_URL: mail.url, PRIVATE_WEBHOOKS: 'yes' },
+      DATA_DIR,
+      CLOCK_AHEAD,
+      APP_DIR: join(folder, 'app'),
+      OWNER_PASSWORD: 'owner-password',
+      SMTP_URL: mail.url,
+      PRIVATE_WEBHOOKS: 'yes',
     };
     const open = (PORT: string) => startProcess({ ...settings, PORT }, '--import', join(import.meta.dirname, 'clock-ahead.js'));
     let running = open('0');

@@ -373,9 +373,18 @@ export class BookingCrud {
     const isForOther = this.bookingForSomeoneElse() && (other.firstName || other.lastName);
     const names = isForOther ? other : { firstName, lastName, typedNames };
     const own = {
-      ...{ uid, ...names, email, phone, photo, note: this.note(), sentAt: this.openedAt(), ...payment },
-      ...{ location: this.location()?.id, locationTimezone: this.location()?.openingHoursTz },
-      ...{ claimableRewardProgram: this.claims()?.[0]?.programId ?? null, notifyOn: this.settings()?.onStatusBookingNotification ?? [] },
+      uid,
+      ...names,
+      email,
+      phone,
+      photo,
+      note: this.note(),
+      sentAt: this.openedAt(),
+      ...payment,
+      location: this.location()?.id,
+      locationTimezone: this.location()?.openingHoursTz,
+      claimableRewardProgram: this.claims()?.[0]?.programId ?? null,
+      notifyOn: this.settings()?.onStatusBookingNotification ?? [],
       addedToCalendar:
         !this.multiple() &&
         !!first?.startTime &&

@@ -47,7 +47,10 @@ function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: 
   const disabled = !!item.full || isTaken || (!!startTime && !isStillOffered(bookable, startTime, now));
   const left = shownPlaces(bookable, item);
   return {
-    ...{ item, day: '', isTaken, disabled },
+    item,
+    day: '',
+    isTaken,
+    disabled,
     places: left === null ? undefined : `${left} available`,
     price: disabled ? undefined : money(item.price),
   };

@@ -18,7 +18,12 @@ async function studio() {
   const tomorrow = { startTime: new Date(now + 24 * hour), endTime: new Date(now + 25 * hour) };
   const flow = (id: string): BookableItem => ({ ...newClassItem(id), name: 'flow', capacity: 10, ...tomorrow });
   const yoga: BookableRecord = {
-    ...{ ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring', allowUserInputNumber: true, allowDoubleBook: true },
+    ...newBookable(),
+    id: 'yoga',
+    name: 'yoga',
+    type: 'recurring',
+    allowUserInputNumber: true,
+    allowDoubleBook: true,
     recurringOptions: { eventMaxCapacity: null, bookableItems: [flow('mon'), flow('tue')] },
   };
   const store = (bookable: BookableRecord) =>

@@ -87,14 +87,22 @@ export function bookingsOf(
     const terms = claim && { rewardCost: claim.cost, rewardPercentageDiscount: claim.discount };
     const { paid = false, paymentMethod = null } = own;
     return newBooking({ ...bookable, ...terms }, item, {
-      ...{ ...its, number, price, mode: 'user', redeemed: bookable.autoRedeem, itemSinglePrice: parts.length > 1 ? price : item.price },
-      ...{
-        discountApplied: discount,
-        rewardProgramActive: !!claim,
-        claimableRewardProgram: claim?.programId ?? null,
-        rewardClaimerActive: claim?.rule ?? null,
-      },
-      ...{ paid, paymentMethod, paymentAmount: paid ? price : 0, paymentIntentId: '', chargeId: '', inappFeesApplied: 0 },
+      ...its,
+      number,
+      price,
+      mode: 'user',
+      redeemed: bookable.autoRedeem,
+      itemSinglePrice: parts.length > 1 ? price : item.price,
+      discountApplied: discount,
+      rewardProgramActive: !!claim,
+      claimableRewardProgram: claim?.programId ?? null,
+      rewardClaimerActive: claim?.rule ?? null,
+      paid,
+      paymentMethod,
+      paymentAmount: paid ? price : 0,
+      paymentIntentId: '',
+      chargeId: '',
+      inappFeesApplied: 0,
       ...(own as Pick<BookingRecord, 'uid' | 'location' | 'sentAt'>),
       id: newId(),
     });

@@ -31,11 +31,15 @@ const modes = {
 } as const;
 const switches: readonly (FieldRow<Switches> & { key: string })[] = [
   {
-    ...{ key: 'allowDiscountCheckout', label: 'Enable Store Discounts', control: 'toggle' },
+    key: 'allowDiscountCheckout',
+    label: 'Enable Store Discounts',
+    control: 'toggle',
     help: 'Members can type a code at the checkout.',
   },
   {
-    ...{ key: 'allowDiscountBookings', label: 'Enable Booking Discounts', control: 'toggle' },
+    key: 'allowDiscountBookings',
+    label: 'Enable Booking Discounts',
+    control: 'toggle',
     help: 'Members can type a code when they book.',
   },
 ];

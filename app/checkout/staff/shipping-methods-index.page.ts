@@ -12,13 +12,14 @@ import { type OrderedKind, OrderedPageComponent } from '../../kit/ordered-page.c
 export class ShippingMethodIndex {
   protected readonly money = moneyWriter();
   protected readonly kind: OrderedKind = {
-    ...{ heading: 'Shipping Methods', what: 'method', icon: 'cube-outline', help: { paragraphs: [], lessons: 'shipping' } },
-    ...{
-      collection: shippingMethodsPath,
-      route: '/checkout/manager/shipping-methods',
-      backTo: '/controls/shipping',
-      offered: 'shipping_method',
-    },
+    heading: 'Shipping Methods',
+    what: 'method',
+    icon: 'cube-outline',
+    help: { paragraphs: [], lessons: 'shipping' },
+    collection: shippingMethodsPath,
+    route: '/checkout/manager/shipping-methods',
+    backTo: '/controls/shipping',
+    offered: 'shipping_method',
     about: 'Ways in which orders reach people, with what each costs.',
     line: ({ price }) => this.money(price),
   };

@@ -10,7 +10,10 @@ export function backgroundRows<T extends Background>(labels: { top: string; bott
       key: 'backgroundOpacity',
       label: 'Color Opacity',
       control: 'slider',
-      ...{ min: 0, max: 1, step: 0.05, words: { 0: '0 (transparent)', 1: '1 (solid)' } },
+      min: 0,
+      max: 1,
+      step: 0.05,
+      words: { 0: '0 (transparent)', 1: '1 (solid)' },
     },
     { key: 'backgroundImage', label: labels.image, control: 'image' },
     {

@@ -8,7 +8,11 @@ export async function openObjects(overlays: Overlays, question: Question, value:
   const { ObjectsComponent } = await import('./objects.component');
   const item = question.item();
   const inputs = {
-    ...{ item, value, showDelete, uid: question.uid(), riid: question.riid() },
+    item,
+    value,
+    showDelete,
+    uid: question.uid(),
+    riid: question.riid(),
     rid: question.formSubmission()().form?.object_relevant_relator_id,
   };
   if (settingOf(item, 'display') === 'popover')

@@ -166,7 +166,10 @@ export class CheckoutPage {
 
   private async adjustQuantity(line: CartLineRecord): Promise<void> {
     const typed = await this.overlays.typed('Adjust Quantity', 'Change', {
-      ...{ type: 'number', value: line.quantity, min: 0, max: 100 },
+      type: 'number',
+      value: line.quantity,
+      min: 0,
+      max: 100,
       attributes: { onFocus: selectText },
     });
     if (typed === null) return;

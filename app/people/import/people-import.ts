@@ -49,9 +49,23 @@ export function peopleImport() {
     if (!activeLocation) throw new Error('There is no location yet that people could belong to.');
     const uid = database.newId();
     const record = {
-      ...{ id: uid, uid, firstName, lastName, phone, photo: photo ?? environment.defaultProfileImage, activeLocation },
-      ...{ email: null, validatedEmail: false, passwordUnknown: false, noAuth: true, import: true, source: 'import' },
-      ...{ signedUp: new Date(), lastPurchase: null, lastActive: null, stripeCustomerId: null },
+      id: uid,
+      uid,
+      firstName,
+      lastName,
+      phone,
+      photo: photo ?? environment.defaultProfileImage,
+      activeLocation,
+      email: null,
+      validatedEmail: false,
+      passwordUnknown: false,
+      noAuth: true,
+      import: true,
+      source: 'import',
+      signedUp: new Date(),
+      lastPurchase: null,
+      lastActive: null,
+      stripeCustomerId: null,
     };
     return join(uid, options, database.batch().set(`users/${uid}`, record));
   }

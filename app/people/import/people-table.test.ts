@@ -85,7 +85,12 @@ test('a row tells who somebody is', () => {
   const read = (...cells: string[]) => personIn({ headingKeys }, cells);
   const nobody = { email: null, phone: null, photo: null, firstName: null, lastName: null, groups: [] };
   assert.deepEqual(read('Mary Ann', 'Van Dyke', 'M', 'a@b.c', 'x@y.z', '0412', 'TRUE', 'true', '-', 'note'), {
-    ...{ ...nobody, email: 'a@b.c', phone: '0412', firstName: 'Mary Ann', lastName: 'Van Dyke', groups: ['a'] },
+    ...nobody,
+    email: 'a@b.c',
+    phone: '0412',
+    firstName: 'Mary Ann',
+    lastName: 'Van Dyke',
+    groups: ['a'],
   });
   assert.deepEqual(read('-', 'Van Dyke', 'M', '-', 'x@y.z', '+', '-', 'TRUE', 'TRUE'), { ...nobody, lastName: 'Van Dyke', groups: ['b'] });
   assert.deepEqual(read('-', '-', 'Mary Van Dyke'), { ...nobody, firstName: 'Mary', lastName: 'Van Dyke' });

@@ -132,8 +132,18 @@ export class UserDetailPage {
     collection: 'users',
     id: () => this.member.uid,
     fresh: () => ({
-      ...{ firstName: null, lastName: null, phone: null, phoneHome: null, teamOwnerId: null, staffOwnerId: null, passwordUnknown: null },
-      ...{ linkLinkedin: null, linkFacebook: null, linkInstagram: null, linkTwitter: null, linkTiktok: null },
+      firstName: null,
+      lastName: null,
+      phone: null,
+      phoneHome: null,
+      teamOwnerId: null,
+      staffOwnerId: null,
+      passwordUnknown: null,
+      linkLinkedin: null,
+      linkFacebook: null,
+      linkInstagram: null,
+      linkTwitter: null,
+      linkTiktok: null,
     }),
   });
   protected readonly form = form(this.draft.record);

@@ -159,8 +159,15 @@ class Client implements Channel {
   follow(db: DatabaseName, what: Followable, next: Following['next'], failed: Following['failed']): Stop {
     const n = ++this.count;
     const following: Following = {
-      ...{ kind: 'follow', text: encode({ type: 'follow', n, db, what }), sent: false, stream: null, fresh: true },
-      ...{ name: encode([db, what]), told: null, next, failed },
+      kind: 'follow',
+      text: encode({ type: 'follow', n, db, what }),
+      sent: false,
+      stream: null,
+      fresh: true,
+      name: encode([db, what]),
+      told: null,
+      next,
+      failed,
     };
     this.add(n, following);
     if (!this.connected) queueMicrotask(() => this.open.has(n) && this.recall(following));

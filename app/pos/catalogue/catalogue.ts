@@ -53,11 +53,16 @@ export class Catalogue {
   private readonly allForms = this.follow<FormRecord>(features.forms);
 
   readonly products = this.kind<OfferedProduct>({
-    ...{ mode: 'store', label: 'Products', icon: 'bag', feature: features.products, everywhere: true },
+    mode: 'store',
+    label: 'Products',
+    icon: 'bag',
+    feature: features.products,
+    everywhere: true,
     records: derived(this.plainProducts, (products) => {
       const options = new Map(this.options().map((option) => [option.id, option]));
       return products.map(({ options: ids, ...product }) => ({
-        ...{ ...product, price: priceWith(product, []) },
+        ...product,
+        price: priceWith(product, []),
         options: (ids ?? []).flatMap((id) => options.get(id) ?? []),
       }));
     }),
@@ -65,16 +70,28 @@ export class Catalogue {
     price: ({ price }) => this.money(price),
   });
   readonly bookables = this.kind<BookableRecord>({
-    ...{ mode: 'booking', label: 'Bookings', icon: 'calendar', feature: features.bookables, everywhere: false },
+    mode: 'booking',
+    label: 'Bookings',
+    icon: 'calendar',
+    feature: features.bookables,
+    everywhere: false,
     records: this.follow<BookableRecord>(features.bookables),
   });
   readonly subscribables = this.kind<SubscribableRecord>({
-    ...{ mode: 'subscription', label: 'Subscriptions', icon: 'repeat', feature: features.subscribables, everywhere: true },
+    mode: 'subscription',
+    label: 'Subscriptions',
+    icon: 'repeat',
+    feature: features.subscribables,
+    everywhere: true,
     records: this.follow<SubscribableRecord>(features.subscribables),
     price: (record) => (record.plans ? null : `${this.money(record.amount, record)}/${record.interval}`),
   });
   readonly forms = this.kind<FormRecord>({
-    ...{ mode: 'form', label: 'Forms', icon: 'list-circle', feature: features.forms, everywhere: true },
+    mode: 'form',
+    label: 'Forms',
+    icon: 'list-circle',
+    feature: features.forms,
+    everywhere: true,
     records: derived(this.allForms, (forms) => forms.filter(({ object, subordinate }) => !object && !subordinate)),
   });
 

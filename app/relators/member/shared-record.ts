@@ -31,7 +31,13 @@ export function sharedRecord(rid: string, riid: string | null) {
   const followed = [relator, record, base];
 
   return {
-    ...{ rid, riid, path, relator, record, base, rights },
+    rid,
+    riid,
+    path,
+    relator,
+    record,
+    base,
+    rights,
     may: (entry: string | null | undefined, letter: PermissionLetter): boolean => rights()?.isPermissionAvailable(entry, letter) ?? false,
     /** What its page is called. Of a record that somebody doesn't share, or no longer, only the kind has a name. */
     name: computed(() => {

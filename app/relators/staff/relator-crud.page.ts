@@ -82,7 +82,10 @@ export class RelatorCrudPage {
     label: string,
     key: 'readForms' | 'createForms' | 'updateForms' | 'deleteForms',
   ): FieldRow<RelatorPermission> => ({
-    ...{ label, key, control: 'choice', several: true },
+    label,
+    key,
+    control: 'choice',
+    several: true,
     choices: () => this.entries(),
   });
 
@@ -93,7 +96,9 @@ export class RelatorCrudPage {
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
       {
-        ...{ label: 'Auto Assign', key: 'autoAssign', control: 'toggle' },
+        label: 'Auto Assign',
+        key: 'autoAssign',
+        control: 'toggle',
         help: 'When auto assign is on, this level of permission will be assigned to anyone viewing the implementation.',
       },
       this.may('View', 'readForms'),
@@ -124,7 +129,11 @@ export class RelatorCrudPage {
         { label: 'Image', key: 'image', control: 'image' },
         { label: 'Icon', key: 'icon', control: 'icon' },
         {
-          ...{ label: 'Base Form', key: 'baseFormId', control: 'choice', choices: this.baseForms, expected: true },
+          label: 'Base Form',
+          key: 'baseFormId',
+          control: 'choice',
+          choices: this.baseForms,
+          expected: true,
           help: 'What members fill in about each one. Forms stand here once “Subordinate” is on in their settings.',
         },
       ],
@@ -141,13 +150,17 @@ export class RelatorCrudPage {
           expected: true,
         },
         {
-          ...{ label: 'Who Can Create Segment', key: 'whoCanCreatreSegment', control: 'choice' },
+          label: 'Who Can Create Segment',
+          key: 'whoCanCreatreSegment',
+          control: 'choice',
           choices: recordChoices({ path: segmentsPath, name: 'name' }),
           when: ({ whoCanCreate }) => whoCanCreate === 'segment',
         },
         { label: 'Can Create None Message', key: 'canCreateNoneMessage', control: 'textarea' },
         {
-          ...{ label: 'Cannot Create None Message', key: 'cannotCreateNoneMessage', control: 'textarea' },
+          label: 'Cannot Create None Message',
+          key: 'cannotCreateNoneMessage',
+          control: 'textarea',
           when: ({ whoCanCreate }) => whoCanCreate !== 'anyone',
         },
       ],

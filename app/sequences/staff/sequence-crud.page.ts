@@ -26,7 +26,9 @@ const hasSlides = ({ displaySlides }: SequenceRecord) => displaySlides;
 
 const colours = ['primary', 'dark', 'medium', 'light', 'danger', 'success'].map((value): Choice => ({ value, label: value }));
 const colour = (label: string, key: 'contentColor' | 'inactiveColor' | 'activeColor' | 'timerbarColor' | 'progressColor'): Row => ({
-  ...{ label, key, control: 'choice' },
+  label,
+  key,
+  control: 'choice',
   choices: [{ value: null, label: 'null', short: '' }, ...colours],
 });
 

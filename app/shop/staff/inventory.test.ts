@@ -6,8 +6,13 @@ import { testBusiness } from '../../../tests/business.ts';
 import { changeTracker, stockLogPath, takeIn } from './inventory.ts';
 
 const intake = (number: number | null, ...trackerIds: string[]) => ({
-  ...{ id: newId(), type: 'stock' as const, number, trackerIds },
-  ...{ date: new Date(), name: 'Anna Berg', uid: 'anna' },
+  id: newId(),
+  type: 'stock' as const,
+  number,
+  trackerIds,
+  date: new Date(),
+  name: 'Anna Berg',
+  uid: 'anna',
 });
 
 async function shop(...trackers: InventoryTracker[]) {

@@ -170,8 +170,12 @@ export class SubscribableDetail {
       subscribableId: subscribable.id,
     });
     const record = newSubscription(user, subscribable, {
-      ...{ id: this.database.newId(), subscriptionId, customerId: user.stripeCustomerId ?? null, planId },
-      ...{ location: this.auth.getCurrentActiveLocationLid(), shippingAddress: this.shippingAddress() },
+      id: this.database.newId(),
+      subscriptionId,
+      customerId: user.stripeCustomerId ?? null,
+      planId,
+      location: this.auth.getCurrentActiveLocationLid(),
+      shippingAddress: this.shippingAddress(),
     });
     const batch = this.database.batch();
     setCopies(batch, 'subscriptions', record);

@@ -10,7 +10,10 @@ import { intervals } from '../../subscriptions/staff/plan-kind';
 export function assetRows(asset: PlatformAssetRecord, place: number, classes: ElementKind<BookableRule>): FieldRow[] {
   const its = (key: string) => `assets.${place}.${key}`;
   const rows = asset.mergeFields.map((field, i): FieldRow => ({
-    ...{ label: field.name ?? '', help: field.description ?? undefined, key: its(`mergeFields.${i}.value`), expected: true },
+    label: field.name ?? '',
+    help: field.description ?? undefined,
+    key: its(`mergeFields.${i}.value`),
+    expected: true,
     ...controlOf(field),
   }));
   if (asset.type === 'subscribable') {

@@ -28,7 +28,12 @@ const start = stackAddress(home.id);
 
 const collection = (id: string, index: number, name: string, icon: string, photo: string, description: string) => ({
   ...newProductCollection(),
-  ...{ id, index, name, icon, photo: picture(photo), description },
+  id,
+  index,
+  name,
+  icon,
+  photo: picture(photo),
+  description,
 });
 
 const cosy = collection('shopCosy', 1, 'For cosy evenings', 'cafe', 'mug', 'Candles, mugs and all that makes a home warm.');
@@ -44,7 +49,15 @@ const product = (
   text: string,
 ) => ({
   ...newProduct(),
-  ...{ id, index, title, price, basePrice: price, collection: shelf, collectionName: name, imageUrls: [picture(image)], description: text },
+  id,
+  index,
+  title,
+  price,
+  basePrice: price,
+  collection: shelf,
+  collectionName: name,
+  imageUrls: [picture(image)],
+  description: text,
 });
 
 const products = [
@@ -60,20 +73,32 @@ const inVisits = { group: visits.id, allowUserCancel: true, userCantCancelWithin
 const workshops = {
   ...newBookable(),
   ...inVisits,
-  ...{ id: 'shopWorkshops', index: 1, name: 'Workshops', type: 'recurring', image: picture('workshop') },
+  id: 'shopWorkshops',
+  index: 1,
+  name: 'Workshops',
+  type: 'recurring',
+  image: picture('workshop'),
   statusNotifications: firstNotifications('recurring'),
   description: 'Make something with your own hands. Everything you need is here, and you take home what you made.',
   recurranceConfigs: [
     weekly('shopCandles', ['tuesday'], '18:30', {
-      ...{ name: 'Pour your own candle', price: 35, capacity: 8, duration: 90 },
+      name: 'Pour your own candle',
+      price: 35,
+      capacity: 8,
+      duration: 90,
       description: 'Choose a scent and a jar, and leave with two candles.',
     }),
     weekly('shopPainting', ['thursday'], '18:30', {
-      ...{ name: 'Paint a mug', price: 30, capacity: 8, duration: 90 },
+      name: 'Paint a mug',
+      price: 30,
+      capacity: 8,
+      duration: 90,
       description: 'We fire it for you, and it’s ready a week later.',
     }),
     weekly('shopChildren', ['saturday'], '10:30', {
-      ...{ name: 'Craft hour for children', price: 12, capacity: 10 },
+      name: 'Craft hour for children',
+      price: 12,
+      capacity: 10,
       description: 'From five years on. There’s coffee for the parents.',
     }),
   ],
@@ -82,7 +107,11 @@ const workshops = {
 const advice = {
   ...newBookable(),
   ...inVisits,
-  ...{ id: 'shopAdvice', index: 2, name: 'Personal advice', type: 'ongoing', image: picture('advice') },
+  id: 'shopAdvice',
+  index: 2,
+  name: 'Personal advice',
+  type: 'ongoing',
+  image: picture('advice'),
   statusNotifications: firstNotifications('ongoing'),
   description: 'Half an hour just for you, with a cup of something warm.',
   ongoingOptions: {
@@ -104,9 +133,15 @@ const boxes = { ...newSubscribableCollection(), id: 'shopBoxes', index: 1, name:
 
 const box = {
   ...newSubscribable(),
-  ...{ id: 'shopBox', title: 'Surprise box', image: picture('box'), groupId: boxes.id, cta: 'Surprise me', showUnsubscribe: true },
+  id: 'shopBox',
+  title: 'Surprise box',
+  image: picture('box'),
+  groupId: boxes.id,
+  cta: 'Surprise me',
+  showUnsubscribe: true,
   // A start, which whoever installs it is asked about
-  ...{ amount: 35, interval: 'month' as const },
+  amount: 35,
+  interval: 'month' as const,
   description: 'A box of small things we love, different every time. Pick it up whenever you come by.',
 };
 
@@ -114,9 +149,14 @@ const forms = { ...newFormCollection(), id: 'shopForms', index: 1, name: 'Forms'
 
 const wish = {
   ...newForm(),
-  ...{ id: 'shopWish', collection: forms.id, index: 1, name: 'Looking for something?', icon: 'search' },
+  id: 'shopWish',
+  collection: forms.id,
+  index: 1,
+  name: 'Looking for something?',
+  icon: 'search',
   description: 'Tell us what you have in mind. We look for it, and write to you.',
-  ...{ submitCta: 'Send', submissionMessage: 'Thank you! We’ll write to you soon.' },
+  submitCta: 'Send',
+  submissionMessage: 'Thank you! We’ll write to you soon.',
   items: [
     question('shopWhat', 'text_area', 'What are you looking for?', { required: true }),
     question('shopFor', 'radio_select', 'Who is it for?', { configurations: choices('radio', ['For me', 'A gift']) }),
@@ -128,8 +168,14 @@ const cards = { ...newRewardProgramGroup(), id: 'shopCards', index: 1, name: 'Lo
 
 const stamps = {
   ...newRewardProgram({ name: 'Stamp card' }),
-  ...{ id: 'shopStamps', groupId: cards.id, index: 1, icon: 'gift', rewardUnit: 'stamp', rewardUnitPlural: 'stamps' },
-  ...{ requiredStamps: 10, displayRequiredStamps: true },
+  id: 'shopStamps',
+  groupId: cards.id,
+  index: 1,
+  icon: 'gift',
+  rewardUnit: 'stamp',
+  rewardUnitPlural: 'stamps',
+  requiredStamps: 10,
+  displayRequiredStamps: true,
   description: 'A stamp for everything you buy. Ten of them get you a mug or a cotton bag.',
   rewardProgramAssetConfigs: [
     ...products.map((one) => earns('product', one)),
@@ -145,7 +191,10 @@ const toWish = `/forms/${wish.id}`;
 export const shop: Template = {
   id: 'shop',
   about: {
-    ...{ name: 'Shop and workshops', industry: 'Shop bag-handle', icon: 'bag-handle', index: 2 },
+    name: 'Shop and workshops',
+    industry: 'Shop bag-handle',
+    icon: 'bag-handle',
+    index: 2,
     description:
       'A home page, two collections of products, weekly workshops, personal advice, a surprise box to subscribe to, a form for wishes ' +
       'and a stamp card. Change whatever you like later.',
@@ -164,7 +213,11 @@ export const shop: Template = {
             '/products',
           ),
           tile('Looking for something?', 'Tell us what you have in mind. We look for it, and write to you.', toWish, {
-            ...{ image: picture('search'), imageWidth: 400, imageHeight: 300, gridWidthMd: 6, gridWidthLg: 5 },
+            image: picture('search'),
+            imageWidth: 400,
+            imageHeight: 300,
+            gridWidthMd: 6,
+            gridWidthLg: 5,
           }),
         ],
       },

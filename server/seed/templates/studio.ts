@@ -33,20 +33,30 @@ const inTimetable = { group: timetable.id, allowUserCancel: true, userCantCancel
 const classes = {
   ...newBookable(),
   ...inTimetable,
-  ...{ id: 'studioClasses', index: 1, name: 'Group classes', type: 'recurring', image: picture('classes') },
+  id: 'studioClasses',
+  index: 1,
+  name: 'Group classes',
+  type: 'recurring',
+  image: picture('classes'),
   statusNotifications: firstNotifications('recurring'),
   description: 'An hour in good company. Every class has an easier and a harder way, so come as you are.',
   recurranceConfigs: [
     weekly('studioStrength', ['monday', 'wednesday'], '17:0', {
-      ...{ name: 'Strength', price: 20, capacity: 12 },
+      name: 'Strength',
+      price: 20,
+      capacity: 12,
       description: 'Weights, bands and your own body. We show you how to lift well before we lift more.',
     }),
     weekly('studioYoga', ['tuesday', 'thursday'], '9:0', {
-      ...{ name: 'Morning yoga', price: 20, capacity: 14 },
+      name: 'Morning yoga',
+      price: 20,
+      capacity: 14,
       description: 'A calm start into the day. Mats are here.',
     }),
     weekly('studioStretch', ['friday'], '16:0', {
-      ...{ name: 'Stretch & breathe', price: 15, capacity: 14 },
+      name: 'Stretch & breathe',
+      price: 15,
+      capacity: 14,
       description: 'Slow and kind, just right after a long week.',
     }),
   ],
@@ -55,7 +65,11 @@ const classes = {
 const training = {
   ...newBookable(),
   ...inTimetable,
-  ...{ id: 'studioTraining', index: 2, name: 'Personal training', type: 'ongoing', image: picture('training') },
+  id: 'studioTraining',
+  index: 2,
+  name: 'Personal training',
+  type: 'ongoing',
+  image: picture('training'),
   statusNotifications: firstNotifications('ongoing'),
   description: 'One trainer, one plan, all yours. Pick a time that suits you.',
   ongoingOptions: {
@@ -72,35 +86,56 @@ const memberships = { ...newSubscribableCollection(), id: 'studioMemberships', i
 
 const membership = {
   ...newSubscribable(),
-  ...{ id: 'studioMembership', title: 'Studio membership', image: picture('membership'), groupId: memberships.id },
+  id: 'studioMembership',
+  title: 'Studio membership',
+  image: picture('membership'),
+  groupId: memberships.id,
   description: 'All group classes, as often as you like. Just book: members don’t pay for them.',
   // A start, which whoever installs it is asked about
-  ...{ amount: 89, interval: 'month' as const },
-  ...{ cta: 'Become a member', showUnsubscribe: true },
+  amount: 89,
+  interval: 'month' as const,
+  cta: 'Become a member',
+  showUnsubscribe: true,
 };
 
 const shop = { ...newProductCollection(), id: 'studioShop', index: 1, name: 'Shop', icon: 'bag-handle' };
 
 const product = (id: string, index: number, title: string, price: number, description: string) => ({
   ...newProduct(),
-  ...{ id, index, title, price, basePrice: price, description, collection: shop.id, collectionName: shop.name },
+  id,
+  index,
+  title,
+  price,
+  basePrice: price,
+  description,
+  collection: shop.id,
+  collectionName: shop.name,
 });
 
 const forms = { ...newFormCollection(), id: 'studioForms', index: 1, name: 'Forms', icon: 'checkbox' };
 
 const health = {
   ...newForm(),
-  ...{ id: 'studioHealth', collection: forms.id, index: 1, name: 'Before your first class', icon: 'heart', coverImage: picture('health') },
+  id: 'studioHealth',
+  collection: forms.id,
+  index: 1,
+  name: 'Before your first class',
+  icon: 'heart',
+  coverImage: picture('health'),
   description: 'Two minutes now, so we can look after you from your very first class.',
-  ...{ submitCta: 'Send', submissionMessage: 'Thank you! See you soon.' },
+  submitCta: 'Send',
+  submissionMessage: 'Thank you! See you soon.',
   items: [
     question('studioGoals', 'checkbox_select', 'What brings you here?', {
       configurations: choices('checkbox', ['Getting stronger', 'Moving with ease', 'Less stress', 'Good company']),
     }),
     question('studioInjury', 'toggle', 'Does anything hurt, or has a doctor told you to take care?', { value: false }),
     question('studioDetails', 'text_area', 'What should we know?', {
-      ...{ required: true, description: 'Only our trainers read it.' },
-      ...{ conditionalItemId: 'studioInjury', conditionalOperator: 'equals', conditionalRequiredValue: true },
+      required: true,
+      description: 'Only our trainers read it.',
+      conditionalItemId: 'studioInjury',
+      conditionalOperator: 'equals',
+      conditionalRequiredValue: true,
     }),
     question('studioEmergency', 'text_area', 'Who should we call if something happens?', {
       required: true,
@@ -113,8 +148,14 @@ const cards = { ...newRewardProgramGroup(), id: 'studioCards', index: 1, name: '
 
 const visits = {
   ...newRewardProgram({ name: 'Ten visits, one free' }),
-  ...{ id: 'studioVisits', groupId: cards.id, index: 1, icon: 'gift', rewardUnit: 'visit', rewardUnitPlural: 'visits' },
-  ...{ requiredStamps: 10, displayRequiredStamps: true },
+  id: 'studioVisits',
+  groupId: cards.id,
+  index: 1,
+  icon: 'gift',
+  rewardUnit: 'visit',
+  rewardUnitPlural: 'visits',
+  requiredStamps: 10,
+  displayRequiredStamps: true,
   description: 'Every class counts. After ten, the next one is on us.',
   rewardProgramAssetConfigs: [earns('bookable', classes), claims(10, 'bookable', classes)],
 };
@@ -128,7 +169,10 @@ const toHealth = `/forms/${health.id}`;
 export const studio: Template = {
   id: 'studio',
   about: {
-    ...{ name: 'Classes and training', industry: 'Studio barbell', icon: 'barbell', index: 1 },
+    name: 'Classes and training',
+    industry: 'Studio barbell',
+    icon: 'barbell',
+    index: 1,
     description:
       'A home page, weekly classes, personal training, a membership with free classes, a small shop, a health check and a card for ' +
       'regulars. Change whatever you like later.',
@@ -141,7 +185,11 @@ export const studio: Template = {
         ctas: [
           welcome('Good to see you', 'Small classes, for every level, with people who know your name.', 'studio', 'Book a class', book),
           tile('Your first visit', 'Tell us what we should know, wear what you like to move in, and come ten minutes early.', toHealth, {
-            ...{ image: picture('health'), imageWidth: 400, imageHeight: 300, gridWidthMd: 6, gridWidthLg: 5 },
+            image: picture('health'),
+            imageWidth: 400,
+            imageHeight: 300,
+            gridWidthMd: 6,
+            gridWidthLg: 5,
           }),
         ],
       },
@@ -176,8 +224,12 @@ export const studio: Template = {
     // Who pays for the membership books classes for nothing
     discount_codes: [
       newDiscountCode({
-        ...{ name: 'studio membership', percentage: 100, autoApply: true, restrictedUse: 'bookings' },
-        ...{ onlyGroup: membership.id, onlyBookable: classes.id },
+        name: 'studio membership',
+        percentage: 100,
+        autoApply: true,
+        restrictedUse: 'bookings',
+        onlyGroup: membership.id,
+        onlyBookable: classes.id,
       }),
     ],
     ...ways(

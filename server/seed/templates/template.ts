@@ -48,8 +48,14 @@ export const sections = (container: { id: string; title: string | null }, all: P
   all.map((own, index) => {
     const id = `${container.id}${index + 1}`;
     return newContentPage({
-      ...{ id, index, topicId: container.id, topicTitle: container.title },
-      ...{ ctaAlignment: 'left', ctaDescriptionSize: '14px', maxLengthHeading: 2, maxLengthDescription: 4 },
+      id,
+      index,
+      topicId: container.id,
+      topicTitle: container.title,
+      ctaAlignment: 'left',
+      ctaDescriptionSize: '14px',
+      maxLengthHeading: 2,
+      maxLengthDescription: 4,
       ...own,
       ctas: (own.ctas ?? []).map((cta, place) => ({ ...cta, id: `${id}cta${place + 1}` })),
     });
@@ -64,24 +70,44 @@ export const tile = (cta: string, description: string | null, route: string, own
 /** In the business's own colour, with the one button of the page. */
 export const welcome = (cta: string, description: string, image: string, button: string, route: string) =>
   tile(cta, description, route, {
-    ...{ image: picture(image), imageWidth: 800, imageHeight: 400, color: 'primary', headingSize: '24px' },
-    ...{ linkAsButton: true, linkAsButtonCta: button, gridWidthMd: 6, gridWidthLg: 7 },
+    image: picture(image),
+    imageWidth: 800,
+    imageHeight: 400,
+    color: 'primary',
+    headingSize: '24px',
+    linkAsButton: true,
+    linkAsButtonCta: button,
+    gridWidthMd: 6,
+    gridWidthLg: 7,
   });
 
 /** Above the other elements of a section. */
 const sectionHeading = (cta: string) =>
   newCtaElement({
-    ...{ cta, hideCard: true, headingSize: '20px', dynamicStatic: 'start' },
-    ...{ gridWidthSm: 12, gridWidthMd: 12, gridWidthLg: 12 },
+    cta,
+    hideCard: true,
+    headingSize: '20px',
+    dynamicStatic: 'start',
+    gridWidthSm: 12,
+    gridWidthMd: 12,
+    gridWidthLg: 12,
   });
 
 /** A section that shows what there is by now. */
 export const listing = ({ path, name, route }: CollectionKind, image: string, heading: string, none: string) => {
   return {
-    ...{ dynamicPath: path, dynamicLimit: 6, dynamicOrders: [{ ...order, staticProperty: 'index' }] },
-    ...{ dynamicHeading: `{{${name}}}`, dynamicDescription: '{{description}}', dynamicLink: `${route}/{{id}}` },
-    ...{ dynamicImage: `{{${image}}}`, elementPadding: '12px 12px 16px', maxLengthDescription: 3 },
-    ...{ ctaDefaultColWidthSm: 6, ctaDefaultColWidthMd: 6, ctaDefaultColWidthLg: 6 },
+    dynamicPath: path,
+    dynamicLimit: 6,
+    dynamicOrders: [{ ...order, staticProperty: 'index' }],
+    dynamicHeading: `{{${name}}}`,
+    dynamicDescription: '{{description}}',
+    dynamicLink: `${route}/{{id}}`,
+    dynamicImage: `{{${image}}}`,
+    elementPadding: '12px 12px 16px',
+    maxLengthDescription: 3,
+    ctaDefaultColWidthSm: 6,
+    ctaDefaultColWidthMd: 6,
+    ctaDefaultColWidthLg: 6,
     ctas: [
       sectionHeading(heading),
       newCtaElement({ dynamicTemplate: true, wrapText: true, imageWidth: 400, imageHeight: 300 }),
@@ -93,16 +119,24 @@ const order = { queryProperty: null, direction: 'asc', applySortOnlyIfQueryParam
 
 /** Smaller doors, beside each other. */
 export const doors = (ctas: CtaElement[]): Partial<ContentPageRecord> => ({
-  ...{ ctas, ctaDefaultColWidthSm: 6, ctaDefaultColWidthMd: 3, ctaDefaultColWidthLg: 3 },
-  ...{ ctaDefaultIconColor: 'primary', ctaIconSize: '28px', ctaAlignment: 'center', elementPadding: '12px 4px 16px' },
-  ...{ ctaHeadingSize: '14px', ctaDescriptionSize: '12px' },
+  ctas,
+  ctaDefaultColWidthSm: 6,
+  ctaDefaultColWidthMd: 3,
+  ctaDefaultColWidthLg: 3,
+  ctaDefaultIconColor: 'primary',
+  ctaIconSize: '28px',
+  ctaAlignment: 'center',
+  elementPadding: '12px 4px 16px',
+  ctaHeadingSize: '14px',
+  ctaDescriptionSize: '12px',
 });
 
 /** How people find their way. Members and guests begin on the home page, staff on their dashboard. */
 export function ways(start: string, menu: MenuEntry[], tabs: MenuEntry[]) {
   const [pageBar, ...others] = firstBars();
   const homeBar = bar({
-    ...{ name: 'Home', showRoutes: [start] },
+    name: 'Home',
+    showRoutes: [start],
     elements: [
       element({ type: 'lh-menu' }),
       element({ type: 'brand' }),
@@ -145,7 +179,10 @@ type Named = [type: RewardAssetType, record: { id: string; name?: string | null;
 
 const about = (type: RewardAssetRule['type'], [asset, { id, name, title }]: Named): RewardAssetRule => ({
   ...newRule(type),
-  ...{ earnerAssetType: asset, claimerAssetType: asset, selectedAssetId: id, selectedAssetName: name ?? title ?? null },
+  earnerAssetType: asset,
+  claimerAssetType: asset,
+  selectedAssetId: id,
+  selectedAssetName: name ?? title ?? null,
 });
 
 export const earns = (...thing: Named): RewardAssetRule => ({ ...about('earner', thing), earns: 1 });

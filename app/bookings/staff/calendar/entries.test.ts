@@ -22,7 +22,11 @@ const read = (events: readonly SummaryCalendarEvent[]) =>
   events.map(({ title, start, end }) => `${title} | ${clock(start)} | ${clock(end)}`);
 
 const bookable = (type: BookableRecord['type'], more: Partial<BookableRecord> = {}) => ({
-  ...{ ...newBookable(), id: 'one', name: 'Studio', type, color: '#1d4ed8' },
+  ...newBookable(),
+  id: 'one',
+  name: 'Studio',
+  type,
+  color: '#1d4ed8',
   ...more,
 });
 
@@ -36,8 +40,14 @@ test('an appointment is followed by its second part and by the preparation', () 
   for (const [lengths, pieces] of cases) {
     const calendar = bookable('ongoing');
     const booking = {
-      ...{ id: 'b', bookableId: 'one', bookable: calendar, bookableItem: { ...newAppointmentItem('cut'), ...lengths } },
-      ...{ startTime: at(7, 9, 30), endTime: at(7, 10), firstName: 'anna', lastName: "o'neil" },
+      id: 'b',
+      bookableId: 'one',
+      bookable: calendar,
+      bookableItem: { ...newAppointmentItem('cut'), ...lengths },
+      startTime: at(7, 9, 30),
+      endTime: at(7, 10),
+      firstName: 'anna',
+      lastName: "o'neil",
     } as unknown as BookingRecord;
     const events = appointments(calendar, [booking, { ...booking, bookableId: 'another' }]);
     assert.deepEqual(read(events), ["Studio (Anna O'Neil) | 7 9:30 | 7 10:00", ...pieces]);
@@ -48,8 +58,12 @@ test('an appointment is followed by its second part and by the preparation', () 
 
 test('classes and events tell how many come, and what is closed', () => {
   const date = (day: number, number: number, full = false) => ({
-    ...{ ...newClassItem(`${day}`), name: 'Yoga', number, full },
-    ...{ startTime: at(day, 18), endTime: at(day, 19) },
+    ...newClassItem(`${day}`),
+    name: 'Yoga',
+    number,
+    full,
+    startTime: at(day, 18),
+    endTime: at(day, 19),
   });
   const bookableItems = [date(6, 3), date(7, 0), date(8, 4), date(9, 10, true)];
   const classes = occurrences(bookable('recurring', { recurringOptions: { eventMaxCapacity: null, bookableItems } }), at(7));
@@ -123,7 +137,10 @@ test('a placeholder can fill the gap between what is there', () => {
 
 describe('a day of the calendar', () => {
   const event = (bookableId: string, start: Date, end: Date, type: SummaryCalendarEvent['meta']['type'] = 'calendar') => ({
-    ...{ title: bookableId, start, end, color: { primary: '', secondary: '' } },
+    title: bookableId,
+    start,
+    end,
+    color: { primary: '', secondary: '' },
     meta: { type, eid: `${bookableId} ${start.getTime()}`, bookableId },
   });
 

@@ -80,7 +80,9 @@ export function appointments(bookable: ColoredBookable, bookings: readonly Booki
     const meta = { type: 'calendar', eid: id, bookableId: bookable.id, booking } as const;
     const { gap, second, after } = lengthsOf(bookableItem ?? {}, booking.bookable?.ongoingOptions?.baseIntervalMins ?? 0);
     const later = (title: string, mark: string, from: number, length: number): SummaryCalendarEvent => ({
-      ...{ title, color: pale, meta: { ...meta, eid: id + mark } },
+      title,
+      color: pale,
+      meta: { ...meta, eid: id + mark },
       start: new Date(end.getTime() + from * minute),
       end: new Date(end.getTime() + (from + length) * minute),
     });
@@ -135,7 +137,10 @@ export function openingTimes(period: Period, location: Omit<Hours, 'openingHours
     return [0, opens, closes, 24 * 60].map((minutes) => momentOf(date + minutes * minute, zone)) as [Date, Date, Date, Date];
   });
   const shut = (start: Date, end: Date): SummaryCalendarEvent => ({
-    ...{ title: 'closed', start, end, color: closed },
+    title: 'closed',
+    start,
+    end,
+    color: closed,
     meta: { type: 'hours', eid: `closed ${start.getTime()}` },
   });
   return {
@@ -161,7 +166,10 @@ export function defineRecurringUnavilabilityEvents(
         .map(([from, to]) => [from, to].map((minutes) => momentOf(date + minutes * minute, zone)) as [Date, Date])
         .filter(([, end]) => end > now)
         .map(([start, end]): SummaryCalendarEvent => ({
-          ...{ title: `Recurring Unavailability: ${pause.name}`, start: start < now ? now : start, end, color: blockedOut },
+          title: `Recurring Unavailability: ${pause.name}`,
+          start: start < now ? now : start,
+          end,
+          color: blockedOut,
           meta: { type: 'recurringUnavailable', eid: `${pause.id} ${date}`, bookableId },
         })),
     ),
@@ -169,7 +177,10 @@ export function defineRecurringUnavilabilityEvents(
 }
 
 export const placeholderEvent = ({ id, title, start, end, bookable }: BookingPlaceholderRecord): SummaryCalendarEvent => ({
-  ...{ title: title || 'Placeholder', start, end, color: blockedOut },
+  title: title || 'Placeholder',
+  start,
+  end,
+  color: blockedOut,
   meta: { type: 'placeholder', eid: id, bookableId: bookable },
 });
 
