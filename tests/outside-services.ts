@@ -4,6 +4,32 @@ import Stripe from 'stripe';
 import type { Data } from '#domain/documents';
 
 /**
+ * How a service outside behaves. "fails" answers 500 and has done nothing, "fails afterwards" has done it all the same, "loses answers" too,
+ * but nothing arrives, and "silent" takes the request and says nothing.
+ */
+export type Weather = 'fine' | 'off' | 'silent' | 'fails' | 'fails afterwards' | 'loses answers';
+
+/** What stands between a service and whoever asks it. `turn` changes it, for so many requests or until it is turned again. */
+export function weather() {
+  let [state, left]: [Weather, number] = ['fine', Infinity];
+  return {
+    now: () => state,
+    turn(next: Weather, times = Infinity) {
+      [state, left] = [next, times];
+    },
+    async through(answer: () => Response | Promise<Response>, signal?: AbortSignal | null): Promise<Response> {
+      if (left-- <= 0) [state, left] = ['fine', Infinity];
+      const today = state;
+      if (today === 'off') throw new TypeError('fetch failed');
+      if (today === 'silent') return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason as Error)));
+      const said = await answer();
+      if (today === 'loses answers') throw new TypeError('fetch failed');
+      return said;
+    },
+  };
+}
+
+/**
  * Plays the real card service for a business in this process: whatever is made there gets an id, and `asked` tells of it. `lists` has what
  * is there already, by its kind.
  */

@@ -1,0 +1,241 @@
+import { mock } from 'node:test';
+import type { Data } from '#domain/documents';
+import { type Weather, weather } from './outside-services.ts';
+
+const host = 'api.stripe.com';
+/** The service forgets an idempotency key after a day, and its events after a month. */
+const day = 24 * 60 * 60;
+
+type Kept = Data & { id: string; created: number };
+
+interface Request {
+  method: string;
+  path: string[];
+  body: Data;
+  query: URLSearchParams;
+}
+
+/**
+ * The card service with an account of its own: it keeps customers, payments, refunds and subscriptions, and repeats its answer for the same
+ * idempotency key, a failure too. `turn` changes how it behaves, `pay` is what its payment sheet does, and `all` has what it keeps.
+ */
+export function cardService({ secretKey = 'sk_test_good', now = () => new Date() } = {}) {
+  const { fetch } = globalThis;
+  const seconds = () => Math.floor(now().getTime() / 1000);
+  const kept = new Map<string, Map<string, Kept>>();
+  const answered = new Map<string, { at: number; status: number; text: string }>();
+  /** Cards that a bank refuses, and those whose bank asks their owner first. */
+  const refused = new Map<string, string>();
+  const asksFirst = new Set<string>();
+  const asked: { method: string; path: string; body: Data }[] = [];
+  const outside = weather();
+  let count = 0;
+
+  const all = (kind: string): Kept[] => [...(kept.get(kind)?.values() ?? [])];
+  const one = (kind: string, id: unknown): Kept =>
+    kept.get(kind)?.get(String(id)) ?? stop(404, { code: 'resource_missing', message: `No such ${kind}: '${String(id)}'` });
+  function keep(kind: string, prefix: string, data: Data): Kept {
+    const record: Kept = { id: `${prefix}_${++count}`, object: kind, created: seconds(), metadata: {}, ...data };
+    if (!kept.has(kind)) kept.set(kind, new Map());
+    kept.get(kind)!.set(record.id, record);
+    return record;
+  }
+  const tell = (type: string, object: Data, key: string | null = null) =>
+    keep('events', 'evt', { type, data: { object: structuredClone(object) }, request: { idempotency_key: key } });
+
+  /** Charges the card of a payment, or throws what its bank says. */
+  function charge(intent: Kept, card: string, key: string | null) {
+    const { amount, currency, customer, metadata } = intent;
+    const of = {
+      amount,
+      currency,
+      customer,
+      metadata,
+      payment_intent: intent.id,
+      amount_refunded: 0,
+      refunded: false,
+      payment_method: card,
+    };
+    const reason = refused.get(card);
+    if (reason) {
+      keep('charges', 'ch', { ...of, status: 'failed', paid: false, failure_code: reason });
+      stop(402, { code: 'card_declined', decline_code: reason, message: 'Your card was declined.' });
+    }
+    const made = keep('charges', 'ch', { ...of, status: 'succeeded', paid: true, failure_code: null });
+    Object.assign(intent, { status: 'succeeded', latest_charge: made.id, payment_method: card });
+    tell('payment_intent.succeeded', intent, key);
+  }
+
+  function refund({ payment_intent, charge: id, amount, metadata = {} }: Data, key: string | null) {
+    const paid = id ? one('charges', id) : one('charges', one('payment_intents', payment_intent)['latest_charge']);
+    const left = paid['amount'] - paid['amount_refunded'];
+    if (!left) stop(400, { code: 'charge_already_refunded', message: `Charge ${paid.id} has already been refunded.` });
+    if (paid['disputed']) stop(400, { code: 'charge_disputed', message: `Charge ${paid.id} has been charged back.` });
+    const cents = Number(amount ?? left);
+    if (cents > left) stop(400, { message: `Refund amount is greater than unrefunded amount on charge.` });
+    paid['amount_refunded'] += cents;
+    paid['refunded'] = paid['amount_refunded'] === paid['amount'];
+    tell('charge.refunded', paid, key);
+    const of = { charge: paid.id, payment_intent: paid['payment_intent'], currency: paid['currency'] };
+    return keep('refunds', 're', { ...of, amount: cents, status: 'succeeded', metadata });
+  }
+
+  function subscribe(body: Data, key: string | null) {
+    const price = one('plans', body['items'][0].price);
+    const card: string = body['default_payment_method'] ?? one('customers', body['customer'])['invoice_settings'].default_payment_method;
+    const of = { amount: Number(price['amount']), currency: price['currency'], customer: body['customer'] };
+    const intent = keep('payment_intents', 'pi', { ...of, status: 'requires_confirmation', latest_charge: null });
+    charge(intent, card, key);
+    const made = keep('subscriptions', 'sub', {
+      ...body,
+      status: 'active',
+      items: { data: [{ id: `si_${++count}`, price }] },
+      default_payment_method: card,
+    });
+    const lines = { data: [{ description: '1 × plan', period: { start: seconds(), end: seconds() + 30 * day } }] };
+    const paid = { amount_paid: of.amount, amount_due: of.amount, status: 'paid', status_transitions: { paid_at: seconds() } };
+    const invoice = keep('invoices', 'in', { ...of, ...paid, subscription: made.id, lines, attempted: true });
+    keep('invoice_payments', 'inpay', {
+      invoice: invoice.id,
+      status: 'paid',
+      payment: { type: 'payment_intent', payment_intent: intent.id },
+    });
+    return Object.assign(made, { latest_invoice: invoice.id });
+  }
+
+  function made(request: Request, key: string | null): Data {
+    const { method, path, body, query } = request;
+    const [kind, id, act] = path as [string, string?, string?];
+    if (method === 'DELETE') {
+      const gone = one(kind, id);
+      if (kind === 'subscriptions') return Object.assign(gone, { status: 'canceled', canceled_at: seconds() });
+      kept.get(kind)!.delete(gone.id);
+      return { id, deleted: true };
+    }
+    if (method === 'GET' && id) return expanded(one(kind, id), query);
+    if (method === 'GET') return list(kind, query);
+    if (kind === 'payment_intents' && act === 'cancel') return Object.assign(one(kind, id), { status: 'canceled' });
+    if (id) {
+      const record = one(kind, id);
+      return Object.assign(record, body, { metadata: { ...record['metadata'], ...body['metadata'] } });
+    }
+    if (kind === 'refunds') return refund(body, key);
+    if (kind === 'subscriptions') return subscribe(body, key);
+    if (kind === 'customers')
+      return keep(kind, 'cus', { invoice_settings: { default_payment_method: null }, default_source: null, ...body });
+    if (kind === 'webhook_endpoints') return keep(kind, 'we', { ...body, secret: `whsec_${count + 1}` });
+    if (['ephemeral_keys', 'customer_sessions'].includes(kind)) return { id: 'key', secret: 'secret', client_secret: 'secret' };
+    if (kind !== 'payment_intents') return keep(kind, kind.slice(0, -1), { client_secret: `${kind}_secret`, ...body });
+    const amount = Number(body['amount']);
+    const intent = keep(kind, 'pi', { status: 'requires_payment_method', latest_charge: null, ...body, amount });
+    intent['client_secret'] = `${intent.id}_secret`;
+    if (!body['confirm']) return intent;
+    if (asksFirst.has(body['payment_method'])) return Object.assign(intent, { status: 'requires_action' });
+    charge(intent, body['payment_method'], key);
+    return intent;
+  }
+
+  /** Payments are told with the whole charge, and invoices with what paid them, where that is asked for. */
+  function expanded(record: Kept, query: URLSearchParams): Data {
+    const wanted = [...query].flatMap(([name, value]) => (name.startsWith('expand') ? [value.replace('data.', '')] : []));
+    const charge = wanted.includes('latest_charge') && record['latest_charge'];
+    const payments = all('invoice_payments').filter(({ invoice }) => invoice === record.id);
+    return {
+      ...record,
+      ...(charge && { latest_charge: one('charges', charge) }),
+      ...(wanted.includes('payments') && { payments: { data: payments } }),
+    };
+  }
+
+  /** The newest first, as far as the service still has them. */
+  function list(kind: string, query: URLSearchParams) {
+    const [from, until] = ['gte', 'lt'].map((end) => Number(query.get(`created[${end}]`) ?? NaN));
+    const fields = ['customer', 'subscription', 'invoice', 'payment_intent', 'charge', 'type', 'status'].filter((name) => query.has(name));
+    const found = all(kind)
+      .filter(({ created }) => !(created < from!) && !(created >= until!) && (kind !== 'events' || created > seconds() - 30 * day))
+      .filter((record) => fields.every((name) => query.get(name) === 'all' || record[name] === query.get(name)))
+      .filter((record) => kind !== 'subscriptions' || query.has('status') || record['status'] !== 'canceled')
+      .reverse();
+    const after = found.findIndex(({ id }) => id === query.get('starting_after')) + 1;
+    const most = Number(query.get('limit') ?? 10);
+    return {
+      object: 'list',
+      data: found.slice(after, after + most).map((record) => expanded(record, query)),
+      has_more: found.length > after + most,
+    };
+  }
+
+  /** As the service does it: what was answered once stands for this key, whatever it was. */
+  function answer(request: Request, key: string | null): Response {
+    const before = key ? answered.get(key) : null;
+    if (before && before.at > seconds() - day) return new Response(before.text, { status: before.status });
+    let [status, data]: [number, Data] = [200, {}];
+    try {
+      if (outside.now() === 'fails') stop(500, { type: 'api_error', message: 'Something went wrong on our end.' });
+      data = made(request, key);
+      if (outside.now() === 'fails afterwards') stop(500, { type: 'api_error', message: 'Something went wrong on our end.' });
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      [status, data] = [error.status, { error: { type: 'invalid_request_error', ...error.said } }];
+    }
+    const text = JSON.stringify(data);
+    if (key) answered.set(key, { at: seconds(), status, text });
+    return new Response(text, { status });
+  }
+
+  mock.method(globalThis, 'fetch', async (url: string | URL, init: RequestInit = {}) => {
+    const { host: name, pathname, searchParams: query } = new URL(url);
+    if (name !== host) return fetch(url, init);
+    const headers = new Headers(init.headers);
+    if (headers.get('authorization') !== `Bearer ${secretKey}`) {
+      return Response.json({ error: { type: 'invalid_request_error', message: 'Invalid API Key provided' } }, { status: 401 });
+    }
+    const { method = 'GET' } = init;
+    const request = { method, path: pathname.replace('/v1/', '').split('/'), body: nested(String(init.body ?? '')), query };
+    return outside.through(() => {
+      asked.push({ method, path: request.path.join('/'), body: request.body });
+      return answer(request, headers.get('idempotency-key'));
+    }, init.signal);
+  });
+
+  return {
+    all,
+    one,
+    /** What it has been asked, whether it was answered or not. */
+    asked,
+    refused,
+    asksFirst,
+    turn: (next: Weather, times?: number) => outside.turn(next, times),
+    addCard: (customer: string) =>
+      keep('payment_methods', 'pm', { customer, type: 'card', card: { brand: 'visa', last4: '4242', exp_month: 12, exp_year: 2040 } }).id,
+    /** What the payment sheet does when somebody pays there. */
+    pay: (payment: string, card = 'pm_typed') => charge(one('payment_intents', payment), card, null),
+  };
+}
+
+class Refusal extends Error {
+  readonly status: number;
+  readonly said: Data;
+  constructor(status: number, said: Data) {
+    super(said['message']);
+    this.status = status;
+    this.said = said;
+  }
+}
+
+function stop(status: number, said: Data): never {
+  throw new Refusal(status, said);
+}
+
+/** "items[0][price]=gold" as `{ items: [{ price: 'gold' }] }`. */
+function nested(text: string): Data {
+  const body: Data = {};
+  for (const [name, value] of new URLSearchParams(text)) {
+    const keys = name.split(/\[|\]\[|\]/).filter(Boolean);
+    const last = keys.pop()!;
+    let place = body;
+    for (const [i, key] of keys.entries()) place = place[key] ??= /^\d+$/.test(keys[i + 1] ?? last) ? [] : {};
+    place[last] = value;
+  }
+  return body;
+}
