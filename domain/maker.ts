@@ -1,15 +1,13 @@
-import type { Data } from './documents.ts';
-
 /** Records in the maker's database: lessons, releases, announcements, chat and charges. */
 
 /** `lessonTypes/{id}` */
-export interface LessonTypeRecord extends Data {
+export interface LessonTypeRecord {
   id: string;
   inApp: boolean;
 }
 
 /** `lessons/{id}`: a short film about a part of the app. */
-export interface LessonRecord extends Data {
+export interface LessonRecord {
   id: string;
   lessonTypeId: string;
   /** The place within its type. */
@@ -22,7 +20,7 @@ export interface LessonRecord extends Data {
 }
 
 /** `releases/{id}` */
-export interface ReleaseRecord extends Data {
+export interface ReleaseRecord {
   id: string;
   version: string;
   releaseDate: Date;
@@ -33,7 +31,7 @@ export interface ReleaseRecord extends Data {
 }
 
 /** `announcements/{id}` */
-export interface AnnouncementRecord extends Data {
+export interface AnnouncementRecord {
   id: string;
   /** The id of its release. */
   versionId: string;
@@ -44,7 +42,7 @@ export interface AnnouncementRecord extends Data {
 }
 
 /** `users/{appId}/messages/{id}`: what the staff of a business and the maker write to each other. */
-export interface PlatformMessageRecord extends Data {
+export interface PlatformMessageRecord {
   type: 'text' | 'image' | 'video' | 'audio';
   /** The text, or the address of the file. */
   content: string;

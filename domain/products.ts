@@ -1,7 +1,7 @@
 /** Products, their options and their inventory. */
 
 import type { CodeBlock } from './code-blocks.ts';
-import { type Data, newId } from './documents.ts';
+import { newId } from './documents.ts';
 import { amountIn, exact, sum } from './money.ts';
 import type { AdaptiveShippingRow } from './shipping.ts';
 import { type Viewer, type VisibilityRule, isVisible, openToAll } from './visibility.ts';
@@ -44,7 +44,7 @@ export const newTracker = (id: string, location: string): InventoryTracker => ({
 });
 
 /** `products/{id}/inventory/{id}`: one intake, or one correction. */
-export interface StockLogRecord extends Data {
+export interface StockLogRecord {
   type: 'stock' | 'adjustment';
   number: number | null;
   trackerIds: string[];

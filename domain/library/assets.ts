@@ -37,7 +37,7 @@ export interface SubscribableAssetConfig {
 }
 
 /** `users/{agent}/assets/{id}` in the maker's database: something that was built in one app, to be installed in others. */
-export interface PlatformAssetRecord extends Data {
+export interface PlatformAssetRecord {
   /** Where it is in the library. */
   id: string | null;
   name: string | null;
@@ -72,6 +72,11 @@ export interface PlatformAssetRecord extends Data {
   subscribableConfig: SubscribableAssetConfig | null;
   /** The weekly classes. Without a list, nobody has thought of them yet. */
   bookableConfigs?: BookableRule[] | null;
+  // Stored for others; nothing here reads them
+  price: number;
+  rating: number;
+  customPageMerges: never[];
+  duplicate: boolean;
 }
 
 export const newAsset = (now: Date, own: Partial<PlatformAssetRecord> = {}): PlatformAssetRecord => ({
@@ -130,7 +135,7 @@ export const packagedAsset = (type: AssetType, value: unknown, image: string | n
   });
 
 /** `users/{agent}/packages/{id}`: assets that make an app together. */
-export interface PlatformPackageRecord extends Data {
+export interface PlatformPackageRecord {
   id: string | null;
   /** In the library, in the order in which they are installed. */
   ids: string[];
@@ -142,6 +147,8 @@ export interface PlatformPackageRecord extends Data {
   appOriginId: string | null;
   description: string | null;
   image: string | null;
+  /** Stored for others; nothing here reads it. */
+  rating: number;
   type: string | null;
   index: number;
   icon: string | null;
