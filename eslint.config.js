@@ -44,7 +44,7 @@ export default defineConfig(
     },
   },
   {
-    files: ['app/**/*.ts', 'server/**/*.ts'],
+    files: ['app/**/*.ts', 'domain/**/*.ts', 'server/**/*.ts'],
     plugins: { folders: { rules: { 'one-direction': oneDirection } } },
     rules: { 'folders/one-direction': 'error' },
   },

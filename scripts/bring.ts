@@ -8,7 +8,7 @@
 import { execFileSync, spawn, type SpawnOptions } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { buildFor, takeOver } from './build.ts';
+import { buildFor, takeOver } from '../server/building/build.ts';
 import { StartError } from '../server/settings.ts';
 
 try {

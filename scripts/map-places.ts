@@ -7,7 +7,7 @@ import { writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { quantize } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
-import { squareOf } from '../app/platform/maps/towns.ts';
+import { squareOf } from '#domain/towns';
 
 interface City {
   name: string;

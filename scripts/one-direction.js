@@ -67,8 +67,8 @@ export const oneDirection = {
       if (typeof path !== 'string' || !path.startsWith('.')) return;
       const to = placeOf(resolve(dirname(context.filename), path));
       const report = (message) => context.report({ node, message });
-      if (to.tree in layers && to.tree !== from.tree && !isTest(context.filename))
-        return report('What app and server share lies in "domain".');
+      if (![from.tree, 'domain'].includes(to.tree) && !isTest(context.filename))
+        return report(to.tree in layers ? 'What app and server share lies in "domain".' : `The app runs without "${to.tree}".`);
       if (!counts(from, to, node.importKind === 'type')) return;
       if (from.layer >= 0 && to.layer > from.layer) return report(`"${from.name}" lies below "${to.name}" and must not know it.`);
       if (path.endsWith('.page') && from.name !== 'shell') return report("A feature's pages are known by the route table alone.");

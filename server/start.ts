@@ -1,7 +1,7 @@
 import { existsSync, statfsSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import './thread-pool.ts';
-import { buildApp, finishUpdate, isThere } from '../scripts/build.ts';
+import { buildApp, finishUpdate, isThere } from './building/build.ts';
 import type { Business } from './business.ts';
 import { openBusiness } from './open.ts';
 import { readSettings, type Settings, StartError } from './settings.ts';

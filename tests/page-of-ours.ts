@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after } from 'node:test';
 import { promisify } from 'node:util';
-import { writeTownsNearby } from '../scripts/building/towns-nearby.ts';
+import { writeTownsNearby } from '../server/building/towns-nearby.ts';
 
 /** Builds a page that only tests have, on parts of the app. A business shows it with the folder as its `appDir`. */
 export async function buildPage(page: string): Promise<string> {

@@ -4,7 +4,7 @@ import { loadPage } from './pages';
 
 const key = 'home';
 
-/** What this device opens at its door, most likely. The page is for `first-page.js`, which `scripts/building/first-page.ts` makes. */
+/** What this device opens at its door, most likely. The page is for `first-page.js`, which `server/building/first-page.ts` makes. */
 export function rememberHome(route: string | null): void {
   if (!route) return;
   localStorage.setItem(key, route);

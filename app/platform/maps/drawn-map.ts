@@ -1,6 +1,7 @@
 import type * as Leaflet from 'leaflet';
 import { feature, mesh } from 'topojson-client';
-import { cities, townsNearby, world, type Town } from './towns';
+import type { Town } from '#domain/towns';
+import { cities, townsNearby, world } from './towns';
 
 /** The map that the app draws by itself, for when there are no tiles to be had: land, borders and the names of places. */
 

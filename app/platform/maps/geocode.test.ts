@@ -4,8 +4,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
 import { callingCode } from '#domain/countries';
+import { readPlaces } from '#domain/towns';
 import { serviceGeocoder, townGeocoder } from './geocode.ts';
-import { readPlaces } from './towns.ts';
 import { timeZoneAt } from './time-zone.ts';
 
 const list = (file: string) => readPlaces(readFileSync(new URL(`../../assets/maps/${file}`, import.meta.url), 'utf8'));

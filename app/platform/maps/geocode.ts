@@ -1,6 +1,6 @@
 import { distance, type LocationAddress, type Point } from '#domain/locations';
+import type { Town } from '#domain/towns';
 import { countriesToo, states } from './also-called.ts';
-import type { Town } from './towns.ts';
 
 export interface FoundPlace extends Point {
   /** "Bendigo, Australia", and "Bristol, CT, United States" where several towns of a country have one name. */

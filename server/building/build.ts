@@ -6,15 +6,15 @@ import { constants, hostname, setPriority } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
-import { escape } from '../domain/markup.ts';
-import { writeFirstPage } from './building/first-page.ts';
-import { joinFiles } from './building/join-files.ts';
-import { writeTownsNearby } from './building/towns-nearby.ts';
-import { writeWorkerList } from './building/worker-list.ts';
-import { isNamedByContent } from '../server/built-files.ts';
-import { readSettings, type Settings, StartError } from '../server/settings.ts';
+import { escape } from '#domain/markup';
+import { isNamedByContent } from '../built-files.ts';
+import { readSettings, type Settings, StartError } from '../settings.ts';
+import { writeFirstPage } from './first-page.ts';
+import { joinFiles } from './join-files.ts';
+import { writeTownsNearby } from './towns-nearby.ts';
+import { writeWorkerList } from './worker-list.ts';
 
-const root = resolve(import.meta.dirname, '..');
+const root = resolve(import.meta.dirname, '../..');
 const dist = join(root, 'dist');
 const output = join(dist, 'app');
 /** Where it is built, so that people have the app from before until the new one is complete. */
@@ -149,7 +149,7 @@ function buildRecord(settings: Settings) {
 
 function fingerprint(record: object): string {
   const hash = createHash('sha256').update(JSON.stringify(record));
-  const folders = ['app', 'domain', 'scripts/building'].flatMap((folder) =>
+  const folders = ['app', 'domain', 'server/building'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile() && !entry.name.endsWith('.test.ts'))
       .map((entry) => join(entry.parentPath, entry.name)),

@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { readPlaces, squareOf } from '../../app/platform/maps/towns.ts';
+import { readPlaces, squareOf } from '#domain/towns';
 
 /** Cuts the list of towns into squares: a map of one town needs no others than its neighbours. */
 export async function writeTownsNearby(folder: string): Promise<void> {

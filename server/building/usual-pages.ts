@@ -1,4 +1,4 @@
-import type { PageModule } from '../../domain/routes.ts';
+import type { PageModule } from '#domain/routes';
 
 /** What members open in their first days. It is on their device soon after they have signed in, whatever the line is like by then. */
 export const usualPages: readonly string[] = [

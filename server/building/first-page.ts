@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pageRoutes } from '../../domain/routes.ts';
-import { isNamedByContent } from '../../server/built-files.ts';
+import { pageRoutes } from '#domain/routes';
+import { isNamedByContent } from '../built-files.ts';
 import { readCode, withImports } from './built-code.ts';
 import { usualPages } from './usual-pages.ts';
 
