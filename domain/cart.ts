@@ -1,27 +1,27 @@
 /** The shopping cart's lines. */
 
 import type { DiscountCode } from './discounts.ts';
-import type { Data } from './documents.ts';
 import { type CartLineRecord, type SoldProduct, linePrice } from './orders.ts';
+import type { ProductOptionRecord } from './products.ts';
 import { type RewardProgramRecord, type RewardTalliesRecord, claimBy, claimFor } from './rewards.ts';
 import { copy, isMap } from './encoding.ts';
 
 export const cartPath = (uid: string) => `users/${uid}/cart`;
 
-export const chosenOptions = (product: Data | null | undefined): Data[] =>
-  Array.isArray(product?.['options']) ? product['options'].filter(isMap) : [];
+export const chosenOptions = (product: Pick<SoldProduct, 'options'> | null | undefined): Partial<ProductOptionRecord>[] =>
+  Array.isArray(product?.options) ? product.options.filter(isMap) : [];
 
 /** "large, blue" */
-export const optionsText = (product: Data | null | undefined): string =>
+export const optionsText = (product: Pick<SoldProduct, 'options'> | null | undefined): string =>
   chosenOptions(product)
     .filter(({ active }) => active)
     .map(({ name }) => name)
     .join(', ');
 
 /** A key that is equal for the same product with the same options. */
-export const choiceOf = (product: Data | null | undefined): string =>
+export const choiceOf = (product: Pick<SoldProduct, 'id' | 'options'> | null | undefined): string =>
   [
-    product?.['id'],
+    product?.id,
     ...chosenOptions(product)
       .map(({ id }) => String(id))
       .sort(),
@@ -38,7 +38,7 @@ export function newLine(product: SoldProduct, quantity: number): CartLineRecord 
 /** The changes when more of the same is added to a line. Its discount is computed again. */
 export function withMore(line: CartLineRecord, { product, quantity, discountActive }: CartLineRecord) {
   const now = {
-    product: { ...line.product, orderNotes: product['orderNotes'] ?? line.product['orderNotes'] ?? null },
+    product: { ...line.product, orderNotes: product.orderNotes ?? line.product.orderNotes ?? null },
     quantity: line.quantity + quantity,
     discountActive: discountActive ?? line.discountActive,
   };
@@ -69,7 +69,7 @@ export function chosenCart(
     const { id, product, quantity } = line;
     const active = rewardOf(line);
     const thing = { assetType: 'product', assetId: product.id };
-    const others = { ...product, rewardPrograms: (product['rewardPrograms'] as string[] | null)?.filter((one) => !offered.has(one)) };
+    const others = { ...product, rewardPrograms: product.rewardPrograms?.filter((one) => !offered.has(one)) };
     const claim = active
       ? claimBy(programs, active, thing, product, balances, quantity)
       : claimFor(programs, thing, others, balances, quantity);

@@ -46,11 +46,11 @@ export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
       ...(order.cart ?? []).map(({ product, quantity, price, discount }) => ({
         label: `${product.title} (${quantity})`,
         // at the till, what comes off each line stands in one row below
-        amount: order['mode'] === posMode ? sum([price, discount]) : price,
+        amount: order.mode === posMode ? sum([price, discount]) : price,
       })),
       ...charged([
         { label: 'Tip', amount: round(order.tipIncluded ?? 0, 2) },
-        { label: 'Discounted', amount: -(order['discountApplied'] ?? 0) },
+        { label: 'Discounted', amount: -(order.discountApplied ?? 0) },
         { label: 'Fees', amount: round(order.inappFeesApplied ?? 0, 2) },
         { label: 'Shipping', amount: order.shippingPrice || 0 },
       ]),

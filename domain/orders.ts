@@ -1,28 +1,26 @@
 /** Orders: price, discount, tax and total of their lines. */
 
 import { type DiscountCode, discountOn } from './discounts.ts';
-import type { Data } from './documents.ts';
 import { exact, payable, percentOf, round, sum, taxIn } from './money.ts';
+import type { ProductOptionRecord, ProductRecord } from './products.ts';
 import { type AdaptiveShippingRow, type ShippingAddressRecord, type ShippingMethodRecord, shippingPrice } from './shipping.ts';
 import type { TypedNames } from './user-records.ts';
 
 /** A product as it was when it went into the cart, with the options that were chosen. */
-export interface SoldProduct extends Data {
+export interface SoldProduct extends Partial<Omit<ProductRecord, 'options' | 'gst' | 'adaptiveShipping'>> {
   id: string;
   title: string;
   /** For one of them, options included. */
   price: number;
+  /** Those that were chosen. While nobody has chosen, ids. */
+  options?: readonly (Partial<ProductOptionRecord> | string)[];
   /** "inclusive" for a price that holds tax. */
   gst?: string | null;
   adaptiveShipping?: AdaptiveShippingRow[] | null;
-  /** In points, for one of them. */
-  rewardCost?: number | null;
-  /** Without one, the reward program's own counts. */
-  rewardPercentageDiscount?: number | null;
 }
 
 /** `users/{uid}/cart/{id}` */
-export interface CartLineRecord extends Data {
+export interface CartLineRecord {
   /** Null for a guest's line, which waits in memory. */
   id: string | null;
   product: SoldProduct;
@@ -41,7 +39,7 @@ export interface CartLineRecord extends Data {
 }
 
 /** `orders/{id}` and the buyer's own copy. */
-export interface OrderRecord extends Data {
+export interface OrderRecord {
   id: string;
   uid: string | null;
   /** The buyer, as they were then. */
@@ -49,6 +47,7 @@ export interface OrderRecord extends Data {
   lastName?: string | null;
   typedNames?: TypedNames | null;
   email?: string | null;
+  phone?: string | null;
   photo?: string | null;
   cart: CartLineRecord[];
   /** The name of a step. */
@@ -59,6 +58,8 @@ export interface OrderRecord extends Data {
   currency?: string | null;
   time: Date;
   location: string;
+  /** `posMode` for what staff have sold at the till. */
+  mode?: string | null;
   notes: string | null;
   shippingRequired: boolean;
   shippingPrice: number;
@@ -78,8 +79,19 @@ export interface OrderRecord extends Data {
   taxRate?: number | null;
   /** For the whole order. */
   discountCode: DiscountCode | null;
+  /** What codes and claims took off. In the shop, only what the code for the whole order did. */
+  discountApplied?: number | null;
   inappFeesApplied: number | null;
   tipIncluded: number | null;
+  /** Whether rewards have paid for some of it. */
+  claimsTaken?: boolean;
+  activeRewardPrograms?: unknown[];
+  /** False once the backend has put it back into the stock. */
+  stockTaken?: boolean;
+  /** Steps of which the buyer is told. */
+  notifyOn?: string[];
+  invoiceImage?: string | null;
+  invoiceNote?: string | null;
   archived: boolean;
 }
 

@@ -23,7 +23,7 @@ const tonight = (price: number) => bookingLine({ ...newBookable(), type: 'recurr
 
 test('a line costs what was chosen, less a code or a claim, in whole cents, and its tax is a part of that', () => {
   const line = productLine(product(10), 2, 10);
-  assert.deepEqual([line.price, line.tax, line.product['options'].length], [30, 2.73, 3]);
+  assert.deepEqual([line.price, line.tax, line.product.options?.length], [30, 2.73, 3]);
 
   const coded = withCode(mugs(19.99), newDiscountCode({ percentage: 15 }));
   assert.deepEqual([coded.price, coded.discount, coded.tax], [16.99, 3, 1.54]);
@@ -76,7 +76,7 @@ test("a sale's records add up to what the card paid, invoices included", () => {
   };
   const { order, bookings } = recordsOf(sale);
   assert.deepEqual([order!.price, ...bookings.map(({ paymentAmount }) => paymentAmount)], [22.32, 17.34, 10.33]);
-  assert.deepEqual([order!.cart[0]!['automatic'], order!.inappFeesApplied, order!['discountApplied']], [undefined, 0.33, 3]);
+  assert.deepEqual(['automatic' in order!.cart[0]!, order!.inappFeesApplied, order!.discountApplied], [false, 0.33, 3]);
   assert.deepEqual(
     bookings.map(({ itemSinglePrice, claimableRewardProgram, bookable }) => [itemSinglePrice, claimableRewardProgram, bookable.rewardCost]),
     [[17, null, null], [20, 'stamps', 2]], // prettier-ignore

@@ -200,7 +200,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   const [order] = all(business, 'orders') as OrderRecord[];
   const { price, notes, cart, discountCode } = order!;
   assert.deepEqual(
-    { price, notes, code: discountCode?.code, discountApplied: order!['discountApplied'], line: cart[0]!.price },
+    { price, notes, code: discountCode?.code, discountApplied: order!.discountApplied, line: cart[0]!.price },
     { price: 90, notes: 'Ring twice', code: 'SUN', discountApplied: 10, line: 100 },
   );
 });

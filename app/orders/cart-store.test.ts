@@ -40,7 +40,7 @@ test('whoever adds the same again in a hurry has one line, at the price of all o
       quantity,
       price,
       discount,
-      product['orderNotes'],
+      product.orderNotes,
     ]);
   };
   // nobody puts right what staff write

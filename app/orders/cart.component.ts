@@ -32,7 +32,7 @@ import { OrderService } from './order.service';
                 [heading]="line.product.title"
                 [line]="'Quantity: ' + line.quantity"
                 [note]="money(line.price)"
-                [image]="line.product['imageUrls']?.[0] || appIcon()"
+                [image]="line.product.imageUrls?.[0] || appIcon()"
               >
                 @if (optionsText(line.product); as options) {
                   <p>{{ options }},</p>

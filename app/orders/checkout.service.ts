@@ -101,7 +101,7 @@ export class CheckoutService {
       discountCode: this.orders.activeDiscountCode(),
       discountApplied: this.orders.returnOrderDiscountValue(),
       taxIncluded: this.orders.gst(),
-      activeRewardPrograms: cart.flatMap(({ product }) => (product['rewardRedemptionActive'] ? product['eligibleRewardRedemption'] : [])),
+      activeRewardPrograms: cart.flatMap(({ product }) => (product.rewardRedemptionActive ? product.eligibleRewardRedemption : [])),
       ...payment,
     });
   }
@@ -134,8 +134,8 @@ export class CheckoutService {
     this.shipping.selectedShippingAddress.set(null);
     const bought = order.cart.map(({ product }) => product);
     // what it leads to is closed until then
-    const waits = !order.paid && order.price > 0 && bought.some((one) => one['addToGroup']?.length);
-    const next = bought.findLast((one) => one['onPurchaseRoute'])?.['onPurchaseRoute'] ?? '/thanks?mode=product';
+    const waits = !order.paid && order.price > 0 && bought.some((one) => one.addToGroup?.length);
+    const next = bought.findLast((one) => one.onPurchaseRoute)?.onPurchaseRoute ?? '/thanks?mode=product';
     const route = waits ? '/thanks?mode=unpaid' : next;
     if (route !== 'none') await this.openLink(route, '/thanks?mode=product');
     return null;

@@ -20,7 +20,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const [sent, last] = [after as CartLineRecord, before as CartLineRecord | null];
     const person = buyer(documents, params['uid']!);
     const isSame = last?.product && choiceOf(last.product) === choiceOf(sent.product);
-    const product = isSame ? { ...last.product, orderNotes: sent.product['orderNotes'] ?? null } : asSold(documents, sent.product);
+    const product = isSame ? { ...last.product, orderNotes: sent.product.orderNotes ?? null } : asSold(documents, sent.product);
     if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
 
     // the same choice in two lines would take a discount twice
@@ -59,7 +59,7 @@ export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldPr
 
 /** Why this quantity can't be sold, or null. Fractions are allowed if they still cost something. */
 export function amountProblem({ product, quantity }: Pick<CartLineRecord, 'product' | 'quantity'>): string | null {
-  const isPart = product['allowQuantitySelect'] === false && !Number.isInteger(quantity);
+  const isPart = product.allowQuantitySelect === false && !Number.isInteger(quantity);
   const isCrumb = product.price > 0 && payable(product.price * quantity) <= 0;
   return isPart || isCrumb ? `"${product.title}" isn't sold in such small parts.` : null;
 }
@@ -69,12 +69,12 @@ function asSold(documents: Documents, copy: SoldProduct): SoldProduct | null {
   const id = String(copy?.id);
   const product = find(documents, productsPath, id);
   if (!product) return null;
-  const wanted = new Set(chosenOptions(copy).map((option) => option['id']));
+  const wanted = new Set(chosenOptions(copy).map((option) => option.id));
   const options = ((product['options'] ?? []) as string[]).flatMap((option) => {
     const stored = wanted.has(option) && documents.read(`${productOptionsPath}/${option}`);
     return stored ? [{ ...stored, active: true, price: amountIn(stored['price']) }] : [];
   });
-  return { ...product, id, title: product['title'], price: priceWith(product, options), options, orderNotes: copy['orderNotes'] ?? null };
+  return { ...product, id, title: product['title'], price: priceWith(product, options), options, orderNotes: copy.orderNotes ?? null };
 }
 
 /** Updates the prices in all carts when staff change a product or an option. */

@@ -42,7 +42,7 @@ export function guardOrders(documents: Documents, judgeCode: CodeJudge, paying: 
       if (paymentId !== before?.['paymentIntentId']) noteUse(documents, change, { paymentId, type: 'product', price: order.price });
       if (!before && change.caller) soldByStaff(documents, change, order);
       if (!before) completeOrder(documents, change, order);
-      if (before && !isUndone(before) && isUndone(after) && order['stockTaken'] && !hasLeft(documents, order)) {
+      if (before && !isUndone(before) && isUndone(after) && order.stockTaken && !hasLeft(documents, order)) {
         putBack(documents, change, locationOf(documents, order), order.cart);
       }
       return;
@@ -184,7 +184,7 @@ function hasLeft(documents: Documents, { shipped, mode, status }: OrderRecord): 
 
 /** Staff delete an order or move it to the archive. What nobody has paid for or received is for sale again. */
 function noteCalledOff(documents: Documents, change: Guarded, order: OrderRecord) {
-  if (order.paid || !(order.price > 0) || order['stockTaken'] !== true || isUndone(order) || hasLeft(documents, order)) return;
+  if (order.paid || !(order.price > 0) || order.stockTaken !== true || isUndone(order) || hasLeft(documents, order)) return;
   putBack(documents, change, locationOf(documents, order), Array.isArray(order.cart) ? order.cart : []);
   change.write(...changeCopies(documents, 'orders', order, { stockTaken: false }));
 }
@@ -194,7 +194,7 @@ function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) 
   const { uid, cart } = order;
   const lines = Array.isArray(cart) ? cart : [];
   // an order from the archive was taken from the stock when it was sold
-  if (order['stockTaken'] !== true) {
+  if (order.stockTaken !== true) {
     takeStock(documents, change, locationOf(documents, order), lines);
     correctCopies(documents, change, 'orders', uid, { stockTaken: true });
   }

@@ -95,7 +95,7 @@ export class CheckoutPage {
     error: () => this.orders.error() ?? this.settings.error(),
   };
 
-  protected readonly image = ({ product }: CartLineRecord) => product['imageUrls']?.[0] || this.theme.appIcon();
+  protected readonly image = ({ product }: CartLineRecord) => product.imageUrls?.[0] || this.theme.appIcon();
   protected readonly title = ({ product, quantity }: CartLineRecord) => product.title + (quantity > 1 ? ` (${quantity})` : '');
   protected readonly optionsText = optionsText;
   protected readonly asTitle = asTitle;
@@ -150,7 +150,7 @@ export class CheckoutPage {
     const { product, discount, discountActive, rewardActive, rewardEligible } = line;
     const actions: [text: string, offered: unknown, run: () => unknown][] = [
       ['Remove', true, () => this.orders.removeFromOrder(line)],
-      ['Change Quantity', product['allowQuantitySelect'], () => this.adjustQuantity(line)],
+      ['Change Quantity', product.allowQuantitySelect, () => this.adjustQuantity(line)],
       ['Discount', !discount && !hasCode, () => this.claimDiscountCodeProduct(line)],
       ['Remove Discount', discountActive && (discount || hasCode), () => this.orders.removeProductDiscountCode(line)],
       ['Use Reward', rewardEligible && !rewardActive && !hasCode, () => this.orders.applyRewardToCartItem(line)],

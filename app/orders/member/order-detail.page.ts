@@ -58,7 +58,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
               class="capitalize"
               [heading]="line.product.title"
               [line]="optionsText(line.product)"
-              [image]="line.product['imageUrls']?.[0]"
+              [image]="line.product.imageUrls?.[0]"
             >
               <ng-container slot="end">
                 <ion-badge color="light">{{ line.quantity }}</ion-badge>
