@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import type { Data, QuerySpec, Write } from '#domain/documents';
 import type { Role } from '#domain/roles';
 import type { Changed } from './documents/stored.ts';
+import type { Matters } from './matters.ts';
 import type { Settings } from './settings.ts';
 import type { Storage } from './storage.ts';
 
@@ -25,6 +26,7 @@ export interface Business {
   outbox: Outbox;
   jobs: Jobs;
   functions: Functions;
+  matters: Matters;
   close(): Promise<void>;
 }
 

@@ -101,6 +101,7 @@ const functions = {
     'POST stripeExpressApp/users/getByEngagement',
     'POST stripeExpressApp/users/getByReward',
     'POST stripeExpressApp/users/getByCart',
+    'POST matters/answer',
   ],
   manager: ['POST stripeExpressApp/charges/getAll', 'POST stripeExpressApp/charges/getAllBetween', 'POST stripeExpressApp/users/giveRoles'],
 };
@@ -308,7 +309,7 @@ const documents: Record<string, string[]> = {
   '- WDC sWDC rwdC rwdC': ['relators/{rid}/implementations/{riid}'],
   '- WDC rWDC rwdc rwdc': ['relators/{rid}/implementations/{riid}/{form}/{id}'],
   'r r r rw rw': ['maker: users/{id}'],
-  '- - - r r': ['newsSent/{id}', 'outages/{id}', 'maker: lessons/{id}', 'maker: lessonTypes/{id}', 'maker: releases/{id}', 'maker: announcements/{id}'],
+  '- - - r r': ['newsSent/{id}', 'outages/{id}', 'matters/{id}', 'maker: lessons/{id}', 'maker: lessonTypes/{id}', 'maker: releases/{id}', 'maker: announcements/{id}'],
 };
 
 test('who may do what with each document', async () => {

@@ -13,6 +13,7 @@ import { createFiles } from './files/files.ts';
 import { createFunctions } from './functions/functions.ts';
 import { openHttp } from './http.ts';
 import { createJobs } from './jobs/jobs.ts';
+import { createMatters } from './matters.ts';
 import { createOutbox } from './messages/outbox.ts';
 import { seed } from './seed/seed.ts';
 import type { Settings } from './settings.ts';
@@ -49,6 +50,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
   business.accounts = accounts;
   business.files = createFiles(business);
   business.functions = createFunctions(business);
+  business.matters = createMatters(business);
   await documentsSocket(business);
   await accountRoutes(business, accounts);
   accountFunctions(business, accounts);

@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Data, DocumentError } from '#domain/documents';
+import { mattersPath } from '#domain/matters';
+import { CallError } from '../server/business.ts';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey } from './browser.ts';
 import type { OpenBusiness, Person } from './person.ts';
@@ -160,4 +162,36 @@ journey('a reset takes the app back to its beginning, and says what it left', as
     everything(documents, `users/${uid}/groups`).map(({ id }) => id),
     ['director', 'manager', 'staff'],
   );
+});
+
+journey('what needs staff stands on their dashboard until it is settled', async ({ business, person }) => {
+  const { documents, matters } = business;
+  const answers = [{ id: 'made', label: 'Given back in cash', sure: 'Then nothing goes to the card any more.' }];
+  let fails = true;
+  const refunds = matters.kind('refund', async (answer, about) => {
+    if (fails) throw new CallError(409, 'It is on its way to the card already.');
+    assert.deepEqual([answer, about], ['made', 'bookings/yoga']);
+    await refunds.settle(about);
+  });
+  const matter = { about: 'bookings/yoga', heading: '$20 wait to go back to Anna', line: 'The card service refuses it.', answers };
+  await refunds.raise(matter);
+  const since = everything(documents, mattersPath)[0]!['since'];
+  await refunds.raise({ ...matter, line: 'The card service can’t be reached.' });
+  assert.deepEqual(everything(documents, mattersPath)[0]!['since'], since, 'what is told anew keeps its day');
+
+  const owner = await person('owner', { at: '#/controls' });
+  const say = async () => {
+    await owner.tap('$20 wait to go back to Anna');
+    await owner.tap('Given back in cash');
+    await owner.see('nothing goes to the card');
+    await owner.page.locator('ion-alert button', { hasText: 'Given back in cash' }).click();
+  };
+  await owner.see('The card service can’t be reached.');
+  await say();
+  await owner.see('It is on its way to the card already.');
+  assert.equal(owner.problems.splice(0).length, 2);
+  await owner.tap('OK');
+  fails = false;
+  await say();
+  await owner.page.getByText('$20 wait').waitFor({ state: 'detached' });
 });

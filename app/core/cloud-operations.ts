@@ -153,5 +153,7 @@ export abstract class CloudOperations {
     firstValueFrom(this.post<Reach>('notifications/reach', { notification: encode(notification) }));
   /** Sends what is left of a notification that is late, or deletes it. */
   decideOnLate = (id: string, send: boolean) => firstValueFrom(this.post('notifications/late', { id, send }));
+  /** What staff say about something on their dashboard. */
+  answerMatter = (id: string, answer: string) => firstValueFrom(this.cloud.post('matters/answer', { id, answer }));
   testNotification = (type: 'email' | 'text', templateId: string | null) => this.post('test/notifications', { type, templateId });
 }

@@ -94,6 +94,7 @@ export const businessRows: Row[] = [
   ['news/{id}',                                           [staff, addressee],       staff,            staff,            staff],
   ['newsSent/{id}',                                       staff,                    nobody,           nobody,           nobody],
   ['outages/{id}',                                        staff,                    nobody,           nobody,           nobody],
+  ['matters/{id}',                                        staff,                    nobody,           nobody,           nobody],
   ['trackedChanges/{id}',                                 staff,                    staff,            nobody,           nobody],
   ['osSupportRequests/{id}',                              staff,                    nobody,           nobody,           staff],
 

@@ -34,6 +34,7 @@ import { DATABASE } from '../../platform/hosts';
 import { TilesComponent } from '../../kit/tiles.component';
 import { TroublesComponent } from '../../notifications/troubles.component';
 import { sendingTroubles } from '../../notifications/troubles';
+import { MattersComponent } from './matters.component';
 import { openRequests } from '../../support/staff/open-requests';
 
 interface WelcomeEntry {
@@ -61,6 +62,7 @@ interface WelcomeEntry {
     IonSegmentButton,
     IonTitle,
     IonToolbar,
+    MattersComponent,
     ModalHeaderComponent,
     PlateDirective,
     TilesComponent,
