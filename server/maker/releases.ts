@@ -8,6 +8,17 @@ interface Release extends Pick<ReleaseRecord, 'version' | 'releaseDate' | 'relea
 /** Every version of the app that staff are told about, the newest first. Whoever raises the version in package.json adds one here. */
 export const releases: Release[] = [
   {
+    version: '6.2.0',
+    releaseDate: new Date('2027-01-02'),
+    releaseNotes: 'Refunds, messages and memberships hold also on bad days. What only you can decide stands on your dashboard.',
+    news: [
+      {
+        name: 'What needs you stands on your dashboard',
+        announcementNotes: 'When money or a message can’t get through by itself, you read there what happened, and say what to do.',
+      },
+    ],
+  },
+  {
     version: '6.1.0',
     releaseDate: new Date('2027-01-02'),
     releaseNotes: 'What people type is kept, messages that can’t be sent go out later, and pages open sooner.',
