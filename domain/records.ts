@@ -12,6 +12,7 @@ import {
 import type { BookingRecord } from './bookings.ts';
 import { type CheckoutSettings, newCheckoutSettings } from './checkout.ts';
 import { newCodeBlock } from './code-blocks.ts';
+import { features } from './collections.ts';
 import { newContentContainer, newContentPage, newDynamicOrder, newDynamicWhere } from './content.ts';
 import { newCtaElement } from './cta-element.ts';
 import { newDiscountCode } from './discounts.ts';
@@ -296,12 +297,36 @@ const media = like(newMedia(), { onlyGroups: anything, file: anything });
 /** Members don't get the codes. */
 const { discountCodes: _codes, ...termsOfSale } = newCheckoutSettings();
 
+/** What staff keep in collections. */
+const kept: Record<keyof typeof features, [collection: Kind<Data>, item: Kind<Data>]> = {
+  products: [like(newProductCollection(), {}), product],
+  bookables: [like(newBookableCollection(), {}), bookable],
+  subscribables: [like(newSubscribableCollection(), {}), subscribable],
+  forms: [like(newFormCollection(), {}), form],
+  sequences: [like(newSequenceGroup(), {}), sequence],
+  pages: [like(newContentContainer(), { ...whoSees, publicationDate: date, backgroundAngle: anything, backgroundOpacity: anything }), page],
+  counters: [
+    like(newRewardProgramGroup(), {}),
+    like(newRewardProgram(), {
+      requiredStamps: number,
+      leaderboardLength: number,
+      levels: listOf(like(newLevel(), { lowerNumber: number, upperNumber: number })),
+      rewardProgramAssetConfigs: listOf(like(newRewardRule('earner'), { earns: number, claimCost: number, claimDiscount: number })),
+    }),
+  ],
+  notebooks: [like(newNotebookCollection(), {}), like(newNotebook(), { ...whoSees, limit: number })],
+  segments: [like(newSegmentCollection(), {}), like(newSegment(), whoSees)],
+};
+const keptKinds = Object.entries(kept).flatMap(([name, [collection, item]]) => {
+  const { collections, items } = features[name as keyof typeof features];
+  return [[kindName(collections.path), collection] as const, [kindName(items.path), item] as const];
+});
+
 /** By the names of the collections on the way to a record. The app reads the theme before it has these. */
 const kinds: Record<string, Kind<Data>> & { theme?: never } = {
-  products: product,
+  ...Object.fromEntries(keptKinds),
   'products/inventory': like<Data>({}, { date, number, trackerIds: texts }),
   'productOptions/productOptions': option,
-  'collections/collections': like(newProductCollection(), {}),
   'shipping/shippingMethods': like(newShippingMethod([]), {
     price: number,
     adaptivePriceMin: number,
@@ -326,56 +351,32 @@ const kinds: Record<string, Kind<Data>> & { theme?: never } = {
     accountNumber: anything,
   }),
 
-  'bookables/bookables': bookable,
-  'bookableGroups/bookableGroups': like(newBookableCollection(), {}),
   bookingPlaceholders: like({ ...newPlaceholder('', { start: new Date(), end: new Date() }) }, { color: map, meta: map }),
   bookings: booking,
   bookingsArchive: booking,
   'users/bookings': booking,
 
-  'subscribables/subscribables': subscribable,
   subscribables: like(newSubscriptionSettings(), { subscriptionPaymentStatus: steps }),
-  subscribableGroups: like(newSubscribableCollection(), {}),
   subscriptions: subscription,
   'users/subscriptions': subscription,
   subscriptionPayments: payment,
   subscriptionPaymentsArchive: payment,
 
-  'forms/forms': form,
-  formCollections: like(newFormCollection(), {}),
   formSubmissions: submission,
   formSubmissionArchive: submission,
   'users/forms': submission,
 
-  sequences: sequence,
-  sequenceGroups: like(newSequenceGroup(), {}),
   'users/sequenceCompletions': like<SequenceCompletionRecord>(
     { sequence: {} as SequenceCompletionRecord['sequence'] },
     { sequence, start: date, end: date, project: anything, note: anything, associatedNote: map },
   ),
 
-  content: page,
-  contentContainers: like(newContentContainer(), {
-    ...whoSees,
-    publicationDate: date,
-    backgroundAngle: anything,
-    backgroundOpacity: anything,
-  }),
   pages: codeBlock,
   media,
 
-  'rewardPrograms/programs': like(newRewardProgram(), {
-    requiredStamps: number,
-    leaderboardLength: number,
-    levels: listOf(like(newLevel(), { lowerNumber: number, upperNumber: number })),
-    rewardProgramAssetConfigs: listOf(like(newRewardRule('earner'), { earns: number, claimCost: number, claimDiscount: number })),
-  }),
   'rewardPrograms/programs/leaderboard': like<LeaderboardEntryRecord>({ number: 0 }, { time: date, name: text, image: text }),
-  rewardProgramGroups: like(newRewardProgramGroup(), {}),
   'users/rewardlogs': like<RewardLogRecord>({ amount: 0 }, { time: date, message: text, editorName: text, note: text }),
 
-  'noteCollections/noteCollections': like(newNotebook(), { ...whoSees, limit: number }),
-  noteCollectionGroups: like(newNotebookCollection(), {}),
   'users/customerNotes': note,
   'users/reminders': like(
     { ...reminder, recurrance },
@@ -392,8 +393,6 @@ const kinds: Record<string, Kind<Data>> & { theme?: never } = {
     },
   ),
 
-  'groups/groups': like(newSegment(), whoSees),
-  'groups/collections': like(newSegmentCollection(), {}),
   'users/groups': like<MembershipRecord>({ name: '' }, {}),
 
   engagers: like(
@@ -462,8 +461,9 @@ export function asRead(path: string, stored: Data, earlier?: Earlier): Data {
   return kind?.(stored, earlier) ?? stored;
 }
 
-const kindName = (path: string) =>
-  path
+function kindName(path: string) {
+  return path
     .split('/')
     .filter((_, place) => place % 2 === 0)
     .join('/');
+}
