@@ -10,19 +10,22 @@ export const autoreminder = 'autoreminder';
 /** Kinds of things that a rule can be limited to. */
 export type TriggerAsset = 'order' | 'booking' | 'subscribe' | 'form' | 'segment';
 
-/** The events that start a rule, as the editor calls them, with what each can be narrowed to. */
+/**
+ * The events that start a rule, as the editor calls them, with what each can be narrowed to. One that `clears` also takes back steps that
+ * are still to come, of rules that name what it is about. Moving or cancelling a booking doesn't.
+ */
 export const triggers = [
-  { value: 'manual', label: 'manual', asset: null },
-  { value: 'new_user', label: 'new user', asset: null },
-  { value: 'order', label: 'order', asset: 'order' },
-  { value: 'booking', label: 'booking start', asset: 'booking' },
-  { value: 'booking_send', label: 'booking send', asset: 'booking' },
-  { value: 'subscribe', label: 'subscribe', asset: 'subscribe' },
-  { value: 'unsubscribe', label: 'unsubscribe', asset: 'subscribe' },
-  { value: 'form', label: 'form', asset: 'form' },
-  { value: 'support', label: 'support', asset: null },
-  { value: 'segment', label: 'segment', asset: 'segment' },
-] as const satisfies readonly { value: string; label: string; asset: TriggerAsset | null }[];
+  { value: 'manual', label: 'manual', asset: null, clears: false },
+  { value: 'new_user', label: 'new user', asset: null, clears: false },
+  { value: 'order', label: 'order', asset: 'order', clears: true },
+  { value: 'booking', label: 'booking start', asset: 'booking', clears: false },
+  { value: 'booking_send', label: 'booking send', asset: 'booking', clears: true },
+  { value: 'subscribe', label: 'subscribe', asset: 'subscribe', clears: true },
+  { value: 'unsubscribe', label: 'unsubscribe', asset: 'subscribe', clears: true },
+  { value: 'form', label: 'form', asset: 'form', clears: true },
+  { value: 'support', label: 'support', asset: null, clears: false },
+  { value: 'segment', label: 'segment', asset: 'segment', clears: true },
+] as const satisfies readonly { value: string; label: string; asset: TriggerAsset | null; clears: boolean }[];
 export type TriggerType = (typeof triggers)[number]['value'];
 
 /** `autoprocessors/{id}`: what starts a series of steps for a member, and what ends it. */
@@ -37,7 +40,7 @@ export interface AutoprocessorRecord {
   triggerFilterIds: string[];
   /** Ascending by `minsFromTrigger`. */
   processTemplates: ProcessTemplate[];
-  /** An event about one of these takes back the steps that are still to come. */
+  /** An event that clears, and is about one of these, takes back the steps that are still to come. */
   clearerAssetIds: string[];
   /** The rule that the member gets after the last step. */
   followerAutoprocessId: string | null;

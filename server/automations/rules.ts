@@ -1,7 +1,7 @@
 /** Runs staff's rules: turns the steps of a rule into reminders of the member. */
 
 import { createHash } from 'node:crypto';
-import { type AutoprocessorRecord, type ProcessTemplate, type TriggerType, autoprocessorsPath } from '#domain/automations';
+import { type AutoprocessorRecord, type ProcessTemplate, type TriggerType, autoprocessorsPath, triggers } from '#domain/automations';
 import { type Data, type Write, newId } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { type ReminderRecord, channels, newReminder, remindersPath } from '#domain/reminders';
@@ -146,8 +146,8 @@ export function writesFor(documents: Reader, event: Event): Write[] {
   const isMoved = kind === 'booking' && begins?.getTime() !== beginning(before)?.getTime();
   const planned = [...starts.flatMap((trigger) => start(trigger)), ...(isMoved && begins ? start('booking', begins) : [])];
 
-  // Moving or cancelling a booking clears nothing.
-  const cleared = starts.length ? rules.filter(({ clearerAssetIds }) => isAbout(clearerAssetIds)).map(({ id }) => id) : [];
+  const clears = triggers.some((trigger) => trigger.clears && starts.includes(trigger.value));
+  const cleared = clears ? rules.filter(({ clearerAssetIds }) => isAbout(clearerAssetIds)).map(({ id }) => id) : [];
   const over = waitingSteps(documents, uid).filter(
     ({ automation, automationSource, automationTrigger }) =>
       cleared.includes(automation) || (isMoved && automationTrigger === 'booking' && automationSource === source),
