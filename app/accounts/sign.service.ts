@@ -235,7 +235,7 @@ export class SignService {
     });
   }
 
-  private async say(text: AlertOptions): Promise<void> {
+  private async say(text: Pick<AlertOptions, 'header' | 'subHeader' | 'message'>): Promise<void> {
     await this.overlays.ask({ ...text, buttons: ['Ok'] });
   }
 

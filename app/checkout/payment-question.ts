@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import type { AlertInput } from '@ionic/angular';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import type { StripePaymentMethod } from '#domain/payments';
 import { live } from '../core/live';
@@ -17,13 +16,13 @@ export function paymentQuestion() {
 
   return async (header: string, cards?: readonly StripePaymentMethod[]): Promise<string | StripePaymentMethod | null> => {
     const methods = settings()?.instorePaymentMethods ?? [];
-    const { data, role } = await overlays.ask({
+    const { data, role } = await overlays.ask<string | StripePaymentMethod>({
       header,
       message: methods.length || cards?.length ? undefined : noWayInStore,
       inputs: [
-        ...methods.map((name): AlertInput => ({ type: 'radio', label: cards ? `${name} (in-store)` : name, value: name })),
-        ...(cards ?? []).map((saved): AlertInput => ({
-          type: 'radio',
+        ...methods.map((name) => ({ type: 'radio' as const, label: cards ? `${name} (in-store)` : name, value: name })),
+        ...(cards ?? []).map((saved) => ({
+          type: 'radio' as const,
           value: saved,
           label: `Charge ${saved.card.brand} ${saved.card.last4}`,
         })),
@@ -33,6 +32,6 @@ export function paymentQuestion() {
         { text: 'Ok', role: 'paid' },
       ],
     });
-    return (role === 'paid' && (data?.values as string | StripePaymentMethod | undefined)) || null;
+    return (role === 'paid' && data?.values) || null;
   };
 }

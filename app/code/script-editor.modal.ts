@@ -77,7 +77,7 @@ export class ScriptEditorModal {
         { text: 'Add', role: 'add' },
       ],
     });
-    const snippet = scriptSnippets.find(({ name }) => name === (data?.values as unknown));
+    const snippet = scriptSnippets.find(({ name }) => name === data?.values);
     if (role !== 'add' || !snippet || !(await this.overlays.confirm('Add Snippet', `Name: "${snippet.name}"`, 'Okay'))) return;
     this.form().inline!().value.update((text) => (text ?? '') + snippet.text);
   }

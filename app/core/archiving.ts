@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import type { AlertInput } from '@ionic/angular';
 import type { Copied, Owned } from '#domain/copies';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -44,16 +43,15 @@ export function archiving(kind: Copied) {
     ) {
       const { data, role } = await overlays.ask({
         header: 'Archive All',
-        inputs: choices.map(([label], value): AlertInput => ({ type: 'checkbox', label, value })),
+        inputs: choices.map(([label], value) => ({ type: 'checkbox', label, value })),
         buttons: [
           { text: 'Cancel', role: 'cancel' },
           { text: 'Ok', role: 'archive' },
         ],
       });
       if (role !== 'archive') return;
-      const ticked = data!.values as unknown as number[];
       const records = await found(find);
-      const chosen = records.filter((record) => ticked.some((at) => choices[at]![1](record)));
+      const chosen = records.filter((record) => data!.values.some((at) => choices[at]![1](record)));
       if (chosen.length) await archiveAll(chosen);
     },
   };

@@ -4,7 +4,6 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import type { AlertInput } from '@ionic/angular';
 import { type AssetMergeField, type PlatformAssetRecord, newAsset, newMergeField, skipGroup } from '#domain/library/assets';
 import { AssetLibrary, libraryContent } from '../core/asset-library.service';
 import { TuvoService } from '../core/tuvo.service';
@@ -276,9 +275,9 @@ export class AssetCrud {
     const packages = this.content.packages().toSorted((a, b) => (a.industry ?? '').localeCompare(b.industry ?? ''));
     const { data, role } = await this.overlays.ask({
       header: 'Select Packages',
-      inputs: packages.map(({ id: value, industry, name, assets, ids }): AlertInput => ({
+      inputs: packages.map(({ id: value, industry, name, assets, ids }) => ({
         type: 'checkbox',
-        value,
+        value: value!,
         checked: ids.includes(id),
         label: `${industry ? `(${industry}) ` : ''}${name} (${assets.length})`,
       })),
@@ -290,8 +289,7 @@ export class AssetCrud {
     });
     if (role === 'packages') await this.router.navigate(['/controls/import-packages']);
     if (role !== 'save') return;
-    const chosen = data!.values as unknown as string[];
-    const saved = this.library.choosePackages(id, chosen, packages);
+    const saved = this.library.choosePackages(id, data!.values, packages);
     if (await this.overlays.busy(() => this.feedback.saved(saved))) await this.feedback.presentToast('Saved packages', 1000);
   }
 }

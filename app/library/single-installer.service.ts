@@ -75,20 +75,24 @@ export class SingleInstaller {
   }
 
   private async addMergeConfigAlert({ name, description, type }: AssetMergeField): Promise<{ value: unknown } | null> {
+    const question = { header: `${name} merge`, subHeader: description ?? undefined, buttons: ok };
+    if (type === 'boolean') {
+      const { data, role } = await this.overlays.ask({
+        ...question,
+        inputs: [{ type: 'checkbox', label: `${name} (true/false)`, value: true }],
+      });
+      return role === 'done' ? { value: data!.values.length > 0 } : null;
+    }
     const inputs = {
       string: [{ name: 'value', placeholder: 'value' }],
       number: [{ name: 'value', type: 'number' as const, placeholder: 'number' }],
-      boolean: [{ type: 'checkbox' as const, label: `${name} (true/false)`, value: true }],
     }[type as string];
     const { data, role } = await this.overlays.ask({
-      header: `${name} merge`,
-      subHeader: description ?? undefined,
+      ...question,
       message: inputs ? undefined : 'This can be set in the editor, once it is installed.',
       inputs,
-      buttons: ok,
     });
     if (role !== 'done') return null;
-    if (type === 'boolean') return { value: (data!.values as unknown as true[]).length > 0 };
     const typed = data?.values?.['value'];
     return { value: type === 'number' ? Number.parseFloat(typed ?? '') : inputs ? typed : null };
   }
@@ -128,6 +132,6 @@ export class SingleInstaller {
       await this.feedback.presentAlert(notInstalled, null, 'It needs a price.');
       return null;
     }
-    return { interval: chosen.data!.values as unknown as BillingInterval, price };
+    return { interval: chosen.data!.values!, price };
   }
 }

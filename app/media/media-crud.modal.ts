@@ -151,7 +151,7 @@ export class MediaCrud {
         { text: 'Ok', role: 'ok' },
       ],
     });
-    if (role === 'ok') this.record.update((item) => ({ ...item, group: (data?.values as unknown as string) ?? null }));
+    if (role === 'ok') this.record.update((item) => ({ ...item, group: data?.values ?? null }));
   }
 
   /** What is saved meanwhile would lack the cut. */

@@ -38,6 +38,6 @@ export class NoteCollectionsService {
         { text: 'Move', role: 'move' },
       ],
     });
-    return role === 'move' ? ((data?.values as unknown as string | undefined) ?? null) : null;
+    return role === 'move' ? (data?.values ?? null) : null;
   }
 }

@@ -212,8 +212,7 @@ export class FormObjectsIndexPage {
       ],
     });
     if (role !== 'filter') return;
-    const chosen: unknown = data?.values;
-    await this.filterByObject(this.filters().find(({ object_filter_id }) => object_filter_id === chosen) ?? null);
+    await this.filterByObject(this.filters().find(({ object_filter_id }) => object_filter_id === data?.values) ?? null);
   }
 
   private async filterByObject(filter: FormObjectFilter | null): Promise<void> {

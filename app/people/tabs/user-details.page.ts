@@ -299,7 +299,7 @@ export class UserDetailPage {
         { text: 'Ok', role: 'ok' },
       ],
     });
-    const chosen = data?.values as unknown as string | undefined;
+    const chosen = data?.values;
     if (role === 'ok' && chosen) await this.feedback.saved(this.document.update({ activeLocation: chosen }));
   }
 

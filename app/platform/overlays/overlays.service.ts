@@ -33,6 +33,13 @@ interface Closed<D> {
   role?: string;
 }
 
+/** A question with choices instead of fields to type in. */
+interface Choices<Type extends 'radio' | 'checkbox', Value> extends Omit<AlertOptions, 'inputs'> {
+  inputs: (AlertInput & { type: Type; value: Value })[];
+}
+type TextInput = AlertInput & { type?: Exclude<AlertInput['type'], 'radio' | 'checkbox'> };
+type Fields = Omit<AlertOptions, 'inputs'> & { inputs?: TextInput[] };
+
 /** Everything that opens over a page. */
 @Injectable({ providedIn: 'root' })
 export class Overlays {
@@ -140,13 +147,16 @@ export class Overlays {
     await this.open('alerts', `${options.header}: ${options.message}`, (alerts) => alerts.create({ ...options, buttons: ['OK'] }));
   }
 
-  /** Waits for the answer to a question. What was typed is in `data.values`. */
-  async ask(options: AlertOptions): Promise<Closed<{ values: Record<string, string> }>> {
+  /** Waits for the answer to a question. What was typed or chosen is in `data.values`. */
+  ask<Value>(options: Choices<'radio', Value>): Promise<Closed<{ values?: Value }>>;
+  ask<Value>(options: Choices<'checkbox', Value>): Promise<Closed<{ values: Value[] }>>;
+  ask(options: Fields): Promise<Closed<{ values: Record<string, string> }>>;
+  async ask(options: AlertOptions): Promise<Closed<unknown>> {
     return this.show('alerts', `${options.header}: ${options.message}`, (alerts) => alerts.create(options));
   }
 
   /** What somebody types into the one field of a question, or null when they think better of it. */
-  async typed(header: string, yes: string, input: AlertInput, message?: string): Promise<string | null> {
+  async typed(header: string, yes: string, input: TextInput, message?: string): Promise<string | null> {
     const { data, role } = await this.ask({
       header,
       message,

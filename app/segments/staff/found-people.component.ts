@@ -113,7 +113,7 @@ export class FoundPeopleComponent {
         { text: 'Add', role: 'add' },
       ],
     });
-    const process = processes.find(({ id }) => id === (data?.values as unknown));
+    const process = processes.find(({ id }) => id === data?.values);
     if (role !== 'add' || !process) return;
     const left = await this.forEach('Not added', ({ uid }) => firstValueFrom(this.cloud.addAutoprocess(uid, process)));
     if (!left.length) await this.feedback.presentAlert('Added', '', 'Added process to all users in group');

@@ -1,6 +1,5 @@
 import { Component, computed, effect, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import type { AlertInput } from '@ionic/angular';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -153,13 +152,13 @@ export class SubscriptionsManager {
     const { data, role } = await this.overlays.ask({
       header: 'Select Group',
       message: 'Add all subscribed users to a group?',
-      inputs: groups.map(({ id, name }): AlertInput => ({ type: 'radio', label: name?.toLowerCase() || id, value: id })),
+      inputs: groups.map(({ id, name }) => ({ type: 'radio', label: name?.toLowerCase() || id, value: id })),
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Add', role: 'add' },
       ],
     });
-    const group = groups.find(({ id }) => id === (data?.values as unknown));
+    const group = groups.find(({ id }) => id === data?.values);
     if (role !== 'add' || !group) return;
     const { id } = group;
     const people = this.lsubs();
