@@ -2,11 +2,11 @@
 
 import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn, isForMember } from './discounts.ts';
-import type { Data } from './documents.ts';
 import { exact, payable, percentOf, sum, toCents } from './money.ts';
 import {
   type Claim,
   type Claimable,
+  type RewardAssetRule,
   type RewardProgramRecord,
   type RewardTalliesRecord,
   type Rewarded,
@@ -19,14 +19,18 @@ import {
 import type { TypedNames } from './user-records.ts';
 
 /** `bookings/{id}` and the member's own copy. */
-export interface BookingRecord extends Data {
+export interface BookingRecord {
   id: string;
   /** Null for a customer without an account. */
   uid: string | null;
   firstName?: string | null;
   lastName?: string | null;
   typedNames?: TypedNames | null;
+  email?: string | null;
+  phone?: string | null;
+  photo?: string | null;
   location: string;
+  locationTimezone?: string | null;
   /** Of the location at that time. */
   currency?: string | null;
   /** Snapshots from the time of booking. The item's `price` is the price of this booking. */
@@ -42,11 +46,26 @@ export interface BookingRecord extends Data {
   endTime: Date | null;
   sentAt: Date;
   redeemed: boolean;
+  /** Whether a request is for a place, or for staff to decide. Older ones don't say, and are for a place. */
+  waits?: boolean;
+  /** Since when there is a place for it, which staff have to confirm. */
+  placeFreeAt?: Date | null;
+  /** Cancelled by staff with its whole date. */
+  calledOff?: boolean;
+  /** `posMode` for what staff have sold at the till. */
+  mode?: string;
+  note?: string | null;
+  /** A link for whoever comes. */
+  staffAddedUrl?: string | null;
+  addedToCalendar?: boolean;
+  reminders?: unknown[];
+  notifyOn?: string[];
   paid: boolean;
   paidAt: Date | null;
   /** "stripe" for a card, else one of the ways to pay in store. */
   paymentMethod: string | null;
   paymentIntentId: string | null;
+  chargeId?: string | null;
   /** With fees. Null where one payment by card covers several bookings. */
   paymentAmount: number | null;
   /** For paying by card; its share, where one payment covers several bookings. */
@@ -55,8 +74,22 @@ export interface BookingRecord extends Data {
   taxRate?: number | null;
   /** In what it costs, that on fees included. */
   taxIncluded?: number;
+  tipIncluded?: number | null;
+  refundedAmount?: number;
   activeDiscountCode: DiscountCode | null;
+  /** What the code or the reward took off. */
+  discountApplied?: number;
+  itemSinglePrice?: number | null;
   rewardProgramActive: boolean;
+  /** The reward program that pays, and its rule. */
+  claimableRewardProgram?: string | null;
+  rewardClaimerActive?: RewardAssetRule | null;
+  /** Whether its stamps were taken, and how many came back. */
+  claimsTaken?: boolean;
+  refundedPoints?: number;
+  invoiceImage?: string | null;
+  invoiceNote?: string | null;
+  archived?: boolean;
   /** Asks the backend to refuse a new booking of staff's whose time or place is taken by now. False from then on. */
   onlyIfFree?: boolean;
 }
@@ -105,10 +138,8 @@ export const amountPaid = ({ paid, paymentAmount, bookableItem, inappFeesApplied
   paid ? (paymentAmount ?? sum([bookableItem?.price ?? 0, inappFeesApplied ?? 0])) : 0;
 
 /** "Classes - Pilates": what somebody has booked, and of which bookable. */
-export function bookingTitle(booking: Pick<BookingRecord, 'bookable' | 'bookableItem'> & Data): string {
-  const [name, item] = [booking['bookableName'] ?? booking.bookable?.name ?? '', booking.bookableItem?.name ?? ''].map((text) =>
-    text.trim(),
-  );
+export function bookingTitle(booking: Pick<BookingRecord, 'bookableName' | 'bookable' | 'bookableItem'>): string {
+  const [name, item] = [booking.bookableName ?? booking.bookable?.name ?? '', booking.bookableItem?.name ?? ''].map((text) => text.trim());
   return name!.toLowerCase() === item!.toLowerCase() ? name! : [name, item].filter(Boolean).join(' - ');
 }
 
@@ -235,8 +266,8 @@ export function isFreeToCancel(booking: BookingRecord, now: Date): boolean {
 }
 
 /** The reward program that pays for a booking. */
-export const claimedProgram = (booking: Data): string | null =>
-  [booking['claimableRewardProgram'], booking['rewardClaimerActive']?.rewardProgramId].find((id) => typeof id === 'string') ?? null;
+export const claimedProgram = (booking: Pick<BookingRecord, 'claimableRewardProgram' | 'rewardClaimerActive'>): string | null =>
+  [booking.claimableRewardProgram, booking.rewardClaimerActive?.rewardProgramId].find((id) => typeof id === 'string') ?? null;
 
 /** How many stamps were paid for a booking. Older ones only know the reward rule. */
 export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord | null): number {
@@ -251,9 +282,9 @@ export function pointsPaid(booking: BookingRecord, program: RewardProgramRecord 
 
 /** What whoever cancels has to know of the points that they paid: only staff give them back, except to those who still wait. */
 export function pointsNote(booking: BookingRecord, program: RewardProgramRecord | null): string {
-  const points = booking['rewardProgramActive'] && !booking['refundedPoints'] ? pointsPaid(booking, program) : 0;
+  const points = booking.rewardProgramActive && !booking.refundedPoints ? pointsPaid(booking, program) : 0;
   const unit = program ? unitOf(program, points) : 'points';
-  if (points > 0 && booking.status === 'request' && booking['claimsTaken']) return ` You get your ${points} ${unit} back.`;
+  if (points > 0 && booking.status === 'request' && booking.claimsTaken) return ` You get your ${points} ${unit} back.`;
   return points > 0 ? ` The ${points} ${unit} that you paid won’t come back by themselves. Please ask staff for them.` : '';
 }
 

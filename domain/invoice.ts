@@ -66,7 +66,7 @@ export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
 
 export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
   const price = booking.bookableItem?.price ?? 0;
-  const discount: number = booking['discountApplied'] || 0;
+  const discount: number = booking.discountApplied || 0;
   return {
     id: booking.id,
     customer: booking as Customer,
@@ -76,8 +76,8 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
     rows: [
       { label: bookingTitle(booking) + (booking.number > 1 ? ` (${booking.number})` : ''), amount: sum([price, discount]) },
       ...charged([
-        { label: 'Fees', amount: booking['inappFeesApplied'] || 0 },
-        { label: 'Tip', amount: round(booking['tipIncluded'] || 0, 2) },
+        { label: 'Fees', amount: booking.inappFeesApplied || 0 },
+        { label: 'Tip', amount: round(booking.tipIncluded || 0, 2) },
         { label: 'Discounted', amount: -discount },
       ]),
     ],
@@ -85,8 +85,8 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
     total: bookingTotal(booking),
     paid: booking.paid,
     paymentMethod: booking.paymentMethod,
-    refunded: booking['refundedAmount'] || 0,
-    note: booking['note'] || null,
+    refunded: booking.refundedAmount || 0,
+    note: booking.note || null,
   };
 }
 

@@ -88,7 +88,6 @@ export interface OrderRecord {
   activeRewardPrograms?: unknown[];
   /** False once the backend has put it back into the stock. */
   stockTaken?: boolean;
-  /** Steps of which the buyer is told. */
   notifyOn?: string[];
   invoiceImage?: string | null;
   invoiceNote?: string | null;

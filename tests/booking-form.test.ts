@@ -85,7 +85,7 @@ journey('several classes are booked with one payment, and the full one waits', a
   await anna.see(/the others are on the waitlist/);
   const bookings = all(business, 'bookings').sort((a, b) => a.startTime!.getTime() - b.startTime!.getTime());
   assert.deepEqual(
-    bookings.map((one) => [one.status, one.bookableItem.price, one['discountApplied'], one.paymentAmount]),
+    bookings.map((one) => [one.status, one.bookableItem.price, one.discountApplied, one.paymentAmount]),
     [
       ['confirmed', 10, 10, null],
       ['confirmed', 15, 15, null],

@@ -138,7 +138,7 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.see('booking refunded');
   await sam.tap('OK');
   await sam.seeNoMore('Refund Points');
-  assert.deepEqual([kim()['refundedPoints'], documents.read(balancesPath(uid))!['visits']], [5, 6]);
+  assert.deepEqual([kim().refundedPoints, documents.read(balancesPath(uid))!['visits']], [5, 6]);
 
   await sam.tap('Cancel Booking');
   await sam.see('nothing brings the booking back');
@@ -155,7 +155,7 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.tap('Ok');
   await sam.seeNoMore('Kim Berg.');
   await sam.see('Ben Berg.');
-  assert.equal(kim()['archived'], true);
+  assert.equal(kim().archived, true);
   await sam.open('#/staffDetailBooking?id=kim');
   await sam.see('Kim Berg');
 });

@@ -184,7 +184,7 @@ export class InvoicePage {
     const id = (this.booking() ?? this.order())?.location ?? this.subscribable()?.['availableAt'] ?? this.auth.userObject()?.activeLocation;
     return this.locations.returnLocationObjectFromId(this.locations.standing(id));
   });
-  protected readonly zone = computed(() => this.booking()?.['locationTimezone'] ?? this.location()?.openingHoursTz);
+  protected readonly zone = computed(() => this.booking()?.locationTimezone ?? this.location()?.openingHoursTz);
   protected readonly taxes = computed<Taxes>(() => this.location() ?? { taxName: 'Tax', taxRate: 0 });
   /** Who it comes from, as far as staff have said. */
   protected readonly seller = computed(() => {

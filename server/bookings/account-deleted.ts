@@ -21,7 +21,7 @@ export function freePlacesOfDeletedAccounts(business: Business) {
         status === 'request'
           ? giveAllBack(documents, path, paymentIntentId, paidByCard(booking))
           : giveBack(documents, path, paymentIntentId, changeProblem(booking, 'cancel', now) ? 0 : cancelRefund(booking));
-      const refundedAmount = sum([booking['refundedAmount'] ?? 0, fromCents(back.cents)]);
+      const refundedAmount = sum([booking.refundedAmount ?? 0, fromCents(back.cents)]);
       return [...back.writes, { type: 'merge', path, data: { status: 'cancelled', cancelledBy: 'user', refundedAmount } }];
     });
     await documents.write(writes);

@@ -58,7 +58,7 @@ export function tellOfBookings(business: Business) {
     const gaps: Record<string, string> = {
       date,
       until,
-      bookable: booking['bookableName'] ?? bookable.name,
+      bookable: booking.bookableName ?? bookable.name,
       item: booking.bookableItem?.name ?? '',
       paymentMethod: paidBy(booking.paymentMethod),
     };
@@ -80,7 +80,7 @@ export function tellOfBookings(business: Business) {
     const [before, after] = [change.before, change.after] as [BookingRecord | null, BookingRecord];
     const refunded = sum([refundedOf(after), -refundedOf(before)]);
     for (const step of stepsOf(change)) {
-      const isNews = after['calledOff'] ? !before?.['calledOff'] : step === 'confirmed' && before?.status === 'request';
+      const isNews = after.calledOff ? !before?.calledOff : step === 'confirmed' && before?.status === 'request';
       const text = wordsFor(after, step, refunded, isNews);
       const message = text && messageAbout(after, text);
       if (message) await outbox.send(message);
@@ -131,7 +131,7 @@ export function tellOfBookings(business: Business) {
   sayOnce(reminder, (booking, { isMoved }) => {
     if (isGone(find(documents, bookablesPath, booking.bookableId) as BookableRecord | null, booking)) return null;
     // No reminder if the booking is in the phone's calendar at the right time.
-    if ((booking['addedToCalendar'] && !isMoved) || isRemindedOf(documents, booking)) return null;
+    if ((booking.addedToCalendar && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);
     return messageAbout(booking, `${titleOf(bookable, booking)} begins at ${timesOf(bookable, booking).time}.`);
   });

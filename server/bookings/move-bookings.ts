@@ -1,6 +1,5 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type BookingRecord, bookedTime } from '#domain/bookings';
-import type { Data } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
@@ -27,7 +26,7 @@ export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => 
   });
 
   /** Its time by now, and for one that is still to come its place. */
-  function placeOf(booking: BookingRecord): Data {
+  function placeOf(booking: BookingRecord): Partial<BookingRecord> {
     const bookable = documents.read(`${bookablesPath}/${booking.bookableId}`) as BookableRecord | null;
     if (!bookable || booking.status === 'cancelled') return {};
     const item = bookable.type !== 'ongoing' && itemsOf(bookable).find(({ id }) => id === booking.bookableItemId);
@@ -43,7 +42,9 @@ export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => 
       : [same('bookableId', id), { field: 'startTime', op: '>' as const, value: clock.now() }];
     for (const path of await documents.seek({ collection: 'bookings', where, order: [] })) {
       const booking = documents.read(path) as BookingRecord | null;
-      const changes = Object.entries(booking ? placeOf(booking) : {}).filter(([field, value]) => textOf(value) !== textOf(booking![field]));
+      const changes = Object.entries(booking ? placeOf(booking) : {}).filter(
+        ([field, value]) => textOf(value) !== textOf(booking![field as keyof BookingRecord]),
+      );
       if (changes.length) await documents.write(changeCopies(documents, 'bookings', booking!, Object.fromEntries(changes)));
     }
   });

@@ -39,7 +39,7 @@ export function waitingFor(documents: Reader, bookable: BookableRecord, item: Bo
   if (!hasWaitingList(bookable, item) || (startTime && startTime <= now)) return [];
   const where = [same('bookableId', bookable.id), same('bookableItemId', item.id), same('status', 'request')];
   const requests = documents.query({ collection: 'bookings', where, order: [] }) as BookingRecord[];
-  return requests.filter((booking) => booking.id !== except && booking['waits'] !== false && !wasUsed(booking));
+  return requests.filter((booking) => booking.id !== except && booking.waits !== false && !wasUsed(booking));
 }
 
 /** How a class or event is taken, and for whom there is a place among those who wait. */

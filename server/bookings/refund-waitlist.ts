@@ -26,7 +26,7 @@ export function givingAllBack(business: Parts, booking: BookingRecord): { writes
   const { cents, writes } = giveAllBack(documents, `bookings/${id}`, booking.paymentIntentId, paidByCard(booking));
   const programId = claimedProgram(booking);
   const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
-  const stamps = booking['claimsTaken'] && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
+  const stamps = booking.claimsTaken && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
   const points = stamps > 0 ? awarding(business, uid!, [{ programId: programId!, stamps }]) : [];
   return {
     writes: [...writes, ...points],

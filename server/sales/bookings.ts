@@ -103,7 +103,7 @@ function judge(documents: Documents, change: Guarded, booking: BookingRecord, ju
   if (problem) refuse(problem);
   if (discountCode && booking.rewardProgramActive) refuse('A reward takes no other discount beside it.');
   const claim = booking.rewardProgramActive
-    ? claimsOf(documents, uid!)(...claimable(bookable, item), booking['claimableRewardProgram'])
+    ? claimsOf(documents, uid!)(...claimable(bookable, item), booking.claimableRewardProgram)
     : null;
 
   const location = locationOfBookable(documents, bookable);
@@ -238,7 +238,7 @@ function offered(documents: Documents, { bookableId, bookableItemId }: BookingRe
 
 function givingBack(documents: Documents, path: string, booking: BookingRecord) {
   const { cents, writes } = giveBack(documents, path, booking.paymentIntentId, cancelRefund(booking));
-  return { writes, fields: { refundedAmount: sum([booking['refundedAmount'] ?? 0, fromCents(cents)]) } };
+  return { writes, fields: { refundedAmount: sum([booking.refundedAmount ?? 0, fromCents(cents)]) } };
 }
 
 /** Checks a member's change of their own booking: cancelling, moving and redeeming, as far as its terms allow. */

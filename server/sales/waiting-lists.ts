@@ -50,7 +50,7 @@ export function keepWaitingLists({ clock, documents, jobs }: Business, paying: P
         const isNext = getsOne.has(booking.id);
         // nobody is bound to come who can't be told, or couldn't get out of it
         const isSure = isNext && booking.uid && isFreeToCancel(booking, now);
-        if (!isSure && isNext === !!booking['placeFreeAt']) return [];
+        if (!isSure && isNext === !!booking.placeFreeAt) return [];
         return changeCopies(documents, 'bookings', booking, isSure ? { status: 'confirmed' } : { placeFreeAt: isNext ? now : null });
       }),
     );

@@ -67,12 +67,12 @@ const statuses: Partial<Record<string, Badge>> = {
         <app-summary
           [badges]="badges()"
           [heading]="bookingTitle(its)"
-          [when]="time(its.startTime, its['locationTimezone'])"
+          [when]="time(its.startTime, its.locationTimezone)"
           [where]="place()"
           [amount]="total() ? money(total(), its) : null"
           [note]="note()"
         >
-          @if (its.status === 'request' && its['placeFreeAt']) {
+          @if (its.status === 'request' && its.placeFreeAt) {
             <p>A place has become free. Staff will confirm whether it is yours.</p>
           }
         </app-summary>
@@ -177,7 +177,7 @@ export class BookingDetailsPage {
   protected readonly total = computed(() => bookingTotal(this.booking()!));
   protected readonly note = computed(() => {
     const its = this.booking()!;
-    if (its['refundedAmount'] && its['refundedAmount'] >= this.total()) return 'Refunded';
+    if (its.refundedAmount && its.refundedAmount >= this.total()) return 'Refunded';
     return its.paid ? 'Paid' : its.status === 'cancelled' ? null : 'To be paid';
   });
   protected readonly place = computed(() =>
@@ -200,10 +200,10 @@ export class BookingDetailsPage {
     const lines: [shown: unknown, text: string][] = [
       [true, nameOf(its) + (its.number > 1 ? ` (${its.number})` : '')],
       [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy === 'user' ? 'You' : 'Staff'}`],
-      [its.endTime, `End Time: ${this.time(its.endTime, its['locationTimezone'])}`],
-      [its['note'], `Notes: ${its['note']}`],
-      [its['refundedAmount'], `Refunded: ${this.money(its['refundedAmount'], its)}`],
-      [its['refundedPoints'], `Refunded: ${its['refundedPoints']} points`],
+      [its.endTime, `End Time: ${this.time(its.endTime, its.locationTimezone)}`],
+      [its.note, `Notes: ${its.note}`],
+      [its.refundedAmount, `Refunded: ${this.money(its.refundedAmount, its)}`],
+      [its.refundedPoints, `Refunded: ${its.refundedPoints} points`],
       [true, `Booked At: ${this.time(its.sentAt)}`],
     ];
     return lines.filter(([shown]) => shown).map(([, text]) => text);

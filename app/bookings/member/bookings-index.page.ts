@@ -33,7 +33,7 @@ export class BookingsIndex {
     const more = status === 'cancelled' ? '' : (number > 1 ? ` (${number})` : '') + (status === 'request' ? ' - waitlist' : '');
     return {
       heading: bookingTitle(booking) + more,
-      line: deviceTime(startTime, booking['locationTimezone']),
+      line: deviceTime(startTime, booking.locationTimezone),
       icon: status === 'confirmed' ? 'checkmark' : 'close',
       look: status === 'cancelled' ? 'struck' : null,
       press: () => this.details.selectedBooking.set(booking),

@@ -115,7 +115,7 @@ test('several classes keep their own share of a discount', async () => {
   await store(bookable);
   const bookings = await book({ bookable, items, time: null }, { ...alone, discountCode: code });
   assert.deepEqual(
-    bookings.map((one) => [one.bookableItem.price, one['discountApplied']]),
+    bookings.map((one) => [one.bookableItem.price, one.discountApplied]),
     [
       [0, 3],
       [15, 5],
@@ -175,7 +175,7 @@ test('what somebody has collected pays for all of several classes, or for none',
   const claims = claimsFor([program], bookable, items, { visits: 9 });
   const bookings = await book({ bookable, items, time: null }, { ...alone, claims });
   assert.deepEqual(
-    bookings.map((one) => [one.bookableItem.price, one['discountApplied'], one.bookable.rewardCost]),
+    bookings.map((one) => [one.bookableItem.price, one.discountApplied, one.bookable.rewardCost]),
     [
       [10, 10, 4],
       [10, 10, 4],

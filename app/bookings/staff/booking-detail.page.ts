@@ -105,7 +105,7 @@ export class BookingDetail {
   });
   protected readonly canPay = computed(() => {
     const booking = this.booking()!;
-    return !booking.paid && booking.status !== 'cancelled' && priceOf(booking) > 0 && !booking['refundedAmount'];
+    return !booking.paid && booking.status !== 'cancelled' && priceOf(booking) > 0 && !booking.refundedAmount;
   });
   protected readonly showMarkPaid = computed(() => this.canPay() && this.booking()!.bookable.allowUserMarkPaid);
   protected readonly showOnBookRoute = computed(() => {
@@ -118,7 +118,7 @@ export class BookingDetail {
   });
   protected readonly canArchive = computed(() => {
     const booking = this.booking()!;
-    return !booking['archived'] && (this.isPast(booking) || booking.status === 'cancelled');
+    return !booking.archived && (this.isPast(booking) || booking.status === 'cancelled');
   });
   /** What staff most likely came for. */
   protected readonly next = computed(() =>

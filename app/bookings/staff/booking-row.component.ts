@@ -15,7 +15,7 @@ export const statusColors = { confirmed: 'success', request: 'warning', cancelle
   selector: 'app-booking-row',
   imports: [BadgesComponent, ListRowComponent],
   template: `
-    <app-list-row opens class="pictures" icon="person" [image]="booking()['photo']" [heading]="name()" (press)="press.emit()">
+    <app-list-row opens class="pictures" icon="person" [image]="booking().photo" [heading]="name()" (press)="press.emit()">
       <p>
         @if (now()) {
           <strong>(now)</strong>

@@ -16,14 +16,14 @@ import { type ItemEntry, getLatestItem, isPast, placesText, returnBookingArrayBy
 /** What staff have to know of somebody at the door. */
 function badgesOf(booking: BookingRecord): Badge[] {
   const { status, paid, bookableItem } = booking;
-  const refunded = booking['refundedAmount'] > 0;
+  const refunded = (booking.refundedAmount ?? 0) > 0;
   const isComing = status === 'confirmed' && !refunded && (bookableItem.price ?? 0) > 0;
   return [
     [wasUsed(booking) && 'came', 'success', 'checkmark'],
-    [status === 'request' && booking['placeFreeAt'] && 'place free', 'success'],
+    [status === 'request' && booking.placeFreeAt && 'place free', 'success'],
     [refunded && 'refunded', 'warning'],
     // Nobody but staff can give back what was paid at the studio
-    [booking['calledOff'] && paymentIn('bookings', booking).left > 0 && 'to refund', 'danger'],
+    [booking.calledOff && paymentIn('bookings', booking).left > 0 && 'to refund', 'danger'],
     [isComing && (paid ? 'paid' : 'unpaid'), paid ? 'medium' : 'danger'],
   ];
 }

@@ -64,7 +64,7 @@ const list = '/subscriptions/subscription-payment-manager';
       } @else {
         <app-empty icon="card-outline" />
       }
-      @if (payment() && !payment()!['archived']) {
+      @if (payment() && !payment()!.archived) {
         <ion-footer>
           <ion-toolbar>
             <div class="foot shared">

@@ -86,7 +86,7 @@ export function appointments(bookable: ColoredBookable, bookings: readonly Booki
       start: new Date(end.getTime() + from * minute),
       end: new Date(end.getTime() + (from + length) * minute),
     });
-    const person = fullName(booking) || booking['email'] ? nameOf(booking) : '';
+    const person = fullName(booking) || booking.email ? nameOf(booking) : '';
     return [
       { title: person ? `${bookable.name} (${person})` : bookable.name, start: startTime, end, color, meta: { ...meta, person } },
       ...(gap || second ? [later('Split', 'sp', gap, second)] : []),
