@@ -8,9 +8,9 @@ import { usualPages } from './usual-pages.ts';
 
 /** Scripts that no page names, and that are needed soon. */
 interface Early {
-  records: string;
+  records?: string;
   /** What "Login" opens, the first thing that people press. */
-  login: string[];
+  login: (string | undefined)[];
 }
 
 /**
@@ -23,20 +23,21 @@ interface Early {
 export async function writeFirstPage(folder: string, early: Early): Promise<Set<string>> {
   const code = await readCode(folder);
   const there = withImports(code, code.main);
-  const own = (file: string) => [...withImports(code, file)].filter((one) => !there.has(one));
+  /** Nothing for a page that wasn't found: a slow start is better than no app. */
+  const own = (file?: string) => (file ? [...withImports(code, file)].filter((one) => !there.has(one)) : []);
   const files: string[] = [];
   const numberOf = (file: string) => (files.includes(file) ? files.indexOf(file) : files.push(file) - 1);
   const filesOf = (isStaff: boolean) =>
     Object.fromEntries(
       pageRoutes
         .filter(({ guard }) => (guard === 'StaffGuard') === isStaff)
-        .map(({ page }) => [page, own(code.pages.get(page)!).map(numberOf)]),
+        .map(({ page }) => [page, own(code.pages.get(page)).map(numberOf)]),
     );
   const pages = { ...filesOf(false), login: early.login.flatMap(own).map(numberOf), records: own(early.records).map(numberOf) };
   const known = files.length;
   const more = { pages: filesOf(true), files: files.slice(known) };
-  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')!), ...own(early.records)]);
-  const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)!))).difference(first);
+  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')), ...own(early.records)]);
+  const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)))).difference(first);
   // What the app fetches ahead for whom it is (`app/shell/pages-ahead.ts`)
   const staff = [...code.texts.keys()].filter((file) => isNamedByContent(file) && !first.has(file) && !members.has(file));
   const write = async (name: string, list: object) => {

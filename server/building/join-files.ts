@@ -11,16 +11,16 @@ const seldom = 0.3;
 
 /**
  * Puts the hundreds of scripts that the bundler makes into fewer ones, as people open them. `early` are those that every device needs soon, by
- * the beginning of their names; gives where they are now.
+ * the beginning of their names; gives where they are now. Those that aren't found come when they are used.
  */
-export async function joinFiles<Early extends string>(folder: string, early: readonly Early[]): Promise<Record<Early, string>> {
+export async function joinFiles<Early extends string>(folder: string, early: readonly Early[]): Promise<Partial<Record<Early, string>>> {
   const code = await readCode(folder);
   const { main, texts, pages, imports } = code;
   const start = withImports(code, main);
   const opened = new Set([...texts.values()].flatMap((text) => namesIn(text, /\bimport\(["'`]\.\/([^"'`]+\.js)["'`]\)/g)));
-  const found = early.map((name) => [name, [...opened].find((file) => file.startsWith(`${name}-`))!] as const);
+  const found = early.map((name) => [name, [...opened].find((file) => file.startsWith(`${name}-`))] as const);
   const weights = new Map([...pages].map(([page, file]) => [file, page === 'SigninPageModule' ? 300 : usualPages.includes(page) ? 10 : 1]));
-  for (const [, file] of found) weights.set(file, 40);
+  for (const [, file] of found) if (file) weights.set(file, 40);
 
   const sizes = new Map([...texts].filter(([file]) => !start.has(file)).map(([file, text]) => [file, gzipSync(text).length]));
   const openings = [...opened].map((file) => ({ weight: weights.get(file) ?? seldom, files: withImports(code, file) }));
@@ -62,6 +62,6 @@ export async function joinFiles<Early extends string>(folder: string, early: rea
   const markup = (await readFile(page, 'utf8')).replace(/<link rel="modulepreload"[^>]*>/g, '');
   await writeFile(page, markup.replace(main, scripts.find(({ isEntry }) => isEntry)!.fileName));
   return Object.fromEntries(
-    found.map(([name, file]) => [name, scripts.find(({ moduleIds }) => moduleIds.includes(file))!.fileName]),
-  ) as Record<Early, string>;
+    found.map(([name, file]) => [name, scripts.find(({ moduleIds }) => file && moduleIds.includes(file))?.fileName]),
+  ) as Partial<Record<Early, string>>;
 }
