@@ -1,19 +1,18 @@
-import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import type { BookableItem, BookableRecord } from '#domain/bookables';
 import { gone, isStillOffered } from '#domain/bookings';
 import { bookingStatus } from '#domain/capacity';
 import { isStaff } from '#domain/roles';
 import { isFree, placesOf } from '../bookings/occupancy.ts';
 import { type Business, CallError, type Caller } from '../business.ts';
-import { find } from '../documents/find.ts';
 import type { Paying } from './paying.ts';
+import { offerOf } from './places.ts';
 
 /** Availability checks for booking forms. The guard on bookings uses the same rules. */
 export function answerChecks({ clock, documents, functions }: Business, paying: Paying) {
   const asked = (bookableId: unknown, itemId: unknown) => {
-    const bookable = find(documents, bookablesPath, bookableId) as BookableRecord | null;
-    const item = bookable && itemsOf(bookable).find(({ id }) => id === itemId);
-    if (!item) throw new CallError(404, gone.item);
-    return { bookable, item };
+    const offer = offerOf(documents, bookableId, itemId);
+    if (!offer) throw new CallError(404, gone.item);
+    return offer;
   };
 
   /** The places that somebody can't have. */

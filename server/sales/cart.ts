@@ -5,7 +5,7 @@ import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders
 import { choiceProblem, isOnlyShown, priceWith, productOptionsPath, productsPath } from '#domain/products';
 import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
-import type { Change, Documents } from '../business.ts';
+import type { Change, Documents, Guarded } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -42,9 +42,13 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     // codes and rewards are checked with the order
     const priced = { product, quantity: line.quantity, discountActive: applies ? code : null, rewardActive: null };
     correct({ ...priced, ...linePrice(priced) });
-    write(...others.map(({ id }) => ({ type: 'delete' as const, path: `${cartPath(params['uid']!)}/${id}` })));
+    takeOut({ write }, params['uid']!, others);
   });
 }
+
+/** Takes lines out of somebody's cart. */
+export const takeOut = ({ write }: Pick<Guarded, 'write'>, uid: string, lines: readonly Pick<CartLineRecord, 'id'>[]) =>
+  write(...lines.map(({ id }) => ({ type: 'delete' as const, path: `${cartPath(uid)}/${id}` })));
 
 const isOffered = (product: Data, groups: readonly string[]) =>
   !isOnlyShown(product) && isOpenToGroups(product, groups, { allIsEveryone: true });

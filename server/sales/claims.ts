@@ -6,13 +6,19 @@ import { refuse } from '../documents/guards.ts';
 import { clearStamps, programsOf } from '../rewards/stamps.ts';
 import { type Sold, correctCopies } from './guard-copies.ts';
 
-/** Returns a function that checks what somebody can pay for with their balances. The stamps are taken later, by `takeClaims`. */
+/** Returns a function that checks what somebody can pay for with their balances. The stamps are taken later, by `takeStamps`. */
 export function claimsOf(documents: Documents, uid: string) {
-  const programs = programsOf(documents);
-  const balances = (documents.read(balancesPath(uid)) ?? {}) as RewardTalliesRecord;
-  return (thing: Rewarded, its: Claimable, programId: unknown, quantity = 1): Claim =>
-    claimBy(programs, programId, thing, its, balances, quantity) ?? refuse("You can't pay for this with what you have collected.");
+  const look = () => ({ programs: programsOf(documents), balances: (documents.read(balancesPath(uid)) ?? {}) as RewardTalliesRecord });
+  let known: ReturnType<typeof look> | null = null;
+  return (thing: Rewarded, its: Claimable, programId: unknown, quantity = 1): Claim => {
+    const { programs, balances } = (known ??= look());
+    return claimBy(programs, programId, thing, its, balances, quantity) ?? refuse("You can't pay for this with what you have collected.");
+  };
 }
+
+/** What the copied terms of a sale say of its reward, for one of what it pays for. */
+export const claimTerms = (claim: Claim | null, quantity = 1) =>
+  claim && { rewardCost: claim.cost / quantity, rewardPercentageDiscount: claim.discount };
 
 /** Takes the stamps for a sale. What it returns belongs into both copies. */
 export function takeStamps(documents: Documents, change: Guarded, uid: string, claims: readonly Pick<Claim, 'programId' | 'cost'>[]) {

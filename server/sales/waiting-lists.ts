@@ -1,22 +1,15 @@
-import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { isFreeToCancel } from '#domain/bookings';
 import { hasWaitingList, peopleOf } from '#domain/capacity';
 import { waitingList } from '../bookings/availability.ts';
 import { placesOf, waitingFor } from '../bookings/occupancy.ts';
-import type { Business, Documents } from '../business.ts';
+import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
-import { find } from '../documents/find.ts';
 import { correctCopies } from './guard-copies.ts';
 import type { Paying } from './paying.ts';
+import { offerOf } from './places.ts';
 
 const minute = 60_000;
 const hour = 60 * minute;
-
-function dateOf(documents: Documents, bookableId: unknown, itemId: unknown) {
-  const bookable = find(documents, bookablesPath, bookableId) as BookableRecord | null;
-  const item = bookable && itemsOf(bookable).find(({ id }) => id === itemId);
-  return item && { bookable, item };
-}
 
 /** Gives places that become free to those who wait for them. */
 export function keepWaitingLists({ clock, documents, jobs }: Business, paying: Paying) {
@@ -27,7 +20,7 @@ export function keepWaitingLists({ clock, documents, jobs }: Business, paying: P
     const { before, after, trusted, time } = change;
     if (after?.['status'] !== 'request' || before?.['status'] === 'request') return;
     if (trusted && typeof after['waits'] === 'boolean') return;
-    const { bookable, item } = dateOf(documents, after['bookableId'], after['bookableItemId']) ?? {};
+    const { bookable, item } = offerOf(documents, after['bookableId'], after['bookableItemId']) ?? {};
     const isFull = () => {
       const { number, held } = placesOf(documents, bookable!, item!, time, { except: after['id'] });
       return number + held + peopleOf(after) > item!.capacity!;
@@ -39,7 +32,7 @@ export function keepWaitingLists({ clock, documents, jobs }: Business, paying: P
   });
 
   jobs.handle(waitingList, async (data) => {
-    const { bookable, item } = dateOf(documents, data['id'], data['item']) ?? {};
+    const { bookable, item } = offerOf(documents, data['id'], data['item']) ?? {};
     if (!bookable || !item) return;
     const now = clock.now();
     const waiting = waitingFor(documents, bookable, item, now);

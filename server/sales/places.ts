@@ -1,0 +1,99 @@
+/** Whether there is a place at that time, for new bookings and for those that are moved. */
+
+import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { type BookingRecord, bookedTime, bookingTitle, gone, isStillOffered, mostPlaces } from '#domain/bookings';
+import { bookingStatus, peopleOf } from '#domain/capacity';
+import { type Data, DocumentError } from '#domain/documents';
+import { textOf } from '#domain/encoding';
+import { bookableUntil } from '#domain/free-times';
+import { isOpenToGroups } from '#domain/visibility';
+import { type Taken, isFree, placesOf, same } from '../bookings/occupancy.ts';
+import type { Documents, Guarded } from '../business.ts';
+import { find } from '../documents/find.ts';
+import { refuse } from '../documents/guards.ts';
+import type { MemberSale } from './member-sale.ts';
+import type { Paying } from './paying.ts';
+
+/** What is booked: an item, and the bookable that it belongs to. */
+export interface Offer {
+  bookable: BookableRecord;
+  item: BookableItem;
+}
+
+/** Both as they are stored now. */
+export function offerOf(documents: Pick<Documents, 'read'>, bookableId: unknown, itemId: unknown): Offer | null {
+  const bookable = find(documents, bookablesPath, bookableId) as BookableRecord | null;
+  const item = bookable && itemsOf(bookable).find(({ id }) => id === itemId);
+  return item ? { bookable, item } : null;
+}
+
+export function judgeOffer({ person: { groups } }: MemberSale, { bookable, item }: Offer) {
+  const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
+  if (bookable['disabled'] || !isOpen(bookable) || !isOpen(item)) refuse(gone.item);
+}
+
+export function judgeNumber({ number }: BookingRecord, { bookable }: Offer) {
+  if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');
+  if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
+}
+
+/** Returns the status of a new booking. Refuses it if that differs from what the member saw. */
+export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offer): BookingRecord['status'] {
+  const { documents, change, uid, paying } = sale;
+  const { bookable, item } = offer;
+  const reserved = reservedFor(sale, booking);
+  const taken = { others: paying.others(uid, 'bookings'), except: booking.id };
+  const isAppointment = bookable.type === 'ongoing';
+  if (!isAppointment) judgeDate(booking, offer, change.time);
+  else if (!(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
+  else if (!reserved) judgeTime(documents, offer, booking.startTime, change.time, taken);
+  if (bookable.type === 'recurring' && !bookable.allowDoubleBook) judgeOnlyOne(sale, booking);
+
+  const { number, held } = isAppointment ? { number: 0, held: 0 } : placesOf(documents, bookable, item, change.time, taken);
+  const status: BookingRecord['status'] = reserved?.['status'] ?? bookingStatus(bookable, item, booking.number, number + held);
+  if (booking.status !== status) refuse(gone.place);
+  return status;
+}
+
+/** The same booking as it was when its payment began. Its place is kept since. */
+function reservedFor({ uid, paying }: MemberSale, booking: BookingRecord): Data | null {
+  const wanted = (one: Data) =>
+    textOf([one['bookableId'], one['bookableItemId'], one['number'], one['startTime'], !!one['rewardProgramActive']]);
+  const own = wanted(booking);
+  return paying.take(uid, 'bookings', (one) => wanted(one) === own);
+}
+
+/** A date of a class, or an event: it has to be the one that the member saw, and not long past. */
+function judgeDate({ startTime: seen }: BookingRecord, { bookable, item }: Offer, now: Date) {
+  const { startTime } = bookedTime(bookable, item, null);
+  if (!startTime) return;
+  if (!isStillOffered(bookable, startTime, now)) refuse(gone.item);
+  if (seen instanceof Date && seen.getTime() !== startTime.getTime()) refuse(gone.place);
+}
+
+/** The time of an appointment. */
+export function judgeTime(documents: Documents, { bookable, item }: Offer, time: Date, now: Date, taken: Taken) {
+  const isOffered = isStillOffered(bookable, time, now) && time <= bookableUntil(bookable, now);
+  if (!isOffered || !isFree(documents, bookable, item, time, taken)) refuse(gone.appointment);
+}
+
+function judgeOnlyOne({ documents, uid }: MemberSale, { id, bookableId, bookableItemId }: BookingRecord) {
+  const where = [same('uid', uid), same('bookableId', bookableId), same('bookableItemId', bookableItemId)];
+  const own = documents.query({ collection: 'bookings', where, order: [] });
+  if (own.some((one) => one.id !== id && one['status'] !== 'cancelled')) refuse('You have booked this already.');
+}
+
+/** Staff may overbook, once they know: two tills can have found the same place free. */
+export function judgeStillFree(documents: Documents, { caller, time }: Guarded, booking: BookingRecord, paying: Paying) {
+  const stop = (problem: string): never => {
+    throw new DocumentError('taken', `${bookingTitle(booking)}: ${problem}`);
+  };
+  const { bookable, item } = offerOf(documents, booking.bookableId, booking.bookableItemId) ?? stop(gone.item);
+  const taken = { others: paying.others(caller!.uid, 'bookings'), except: booking.id };
+  if (bookable.type === 'ongoing') {
+    if (!booking.startTime || !isFree(documents, bookable, item, booking.startTime, taken)) stop(gone.appointment);
+  } else if (item.capacity) {
+    const { number, held } = placesOf(documents, bookable, item, time, taken);
+    if (number + held + peopleOf(booking) > item.capacity) stop(`${number + held} of ${item.capacity} places are taken.`);
+  }
+}
