@@ -143,12 +143,13 @@ export const newSubscriptionSettings = () => ({
 export type SubscriptionSettings = ReturnType<typeof newSubscriptionSettings>;
 
 /** `subscriptions/{id}`, and the member's own copy at `users/{uid}/subscriptions/{id}`. */
-export interface SubscriptionRecord extends Data {
+export interface SubscriptionRecord {
   id: string;
   uid: string;
   email: string;
   firstName: string;
   lastName: string;
+  typedNames?: TypedNames | null;
   photo: string;
   /** At the card provider, as are the customer and the plan. */
   subscriptionId: string;
@@ -202,7 +203,7 @@ export const newSubscription = (
 });
 
 /** `subscriptionPayments/{id}`: what the card provider has charged by itself, or tried to. */
-export interface SubscriptionPaymentRecord extends Data {
+export interface SubscriptionPaymentRecord {
   id: string;
   uid: string;
   location: string | null;
@@ -214,6 +215,7 @@ export interface SubscriptionPaymentRecord extends Data {
   taxIncluded?: number;
   subscription: Partial<SubscriptionRecord>;
   subscribable: Partial<SubscribableRecord> | null;
+  archived?: boolean;
   /** What the provider told, with its invoice in `data.object`. Amounts are in cents. */
   invoice: { data: { object: { amount_paid: number; amount_due: number; currency?: string } & Data } } & Data;
 }

@@ -150,7 +150,7 @@ export class ReportSubscriptionsPage {
     ...this.subscriptionsCreated().map((one) => ({ ...one, isNew: true })),
     ...this.report
       .found<SubscriptionRecord>('cancelled')
-      .filter((one) => one['cancelledDate'])
+      .filter((one) => one.cancelledDate)
       .map((one) => ({ ...one, isNew: false })),
   ]);
   protected readonly payments = computed(() => {
