@@ -72,9 +72,9 @@ export async function buildFor(text: string): Promise<string> {
 
 async function build(record: { appName?: string }, visited = false) {
   await runBuild({ ...record, commitHash: commitHash() }, visited);
-  const scripts = await joinFiles(next, ['records', 'background', 'sign-sheet.component', 'modal-controller']);
+  const { scripts, pages } = await joinFiles(next, ['records', 'background', 'sign-sheet.component', 'modal-controller']);
   const login = [scripts['sign-sheet.component'], scripts['modal-controller']];
-  const first = await writeFirstPage(next, { records: scripts.records, login });
+  const first = await writeFirstPage(next, { pages, records: scripts.records, login });
   await writeTitle(record);
   await writeWorkerList(next, first);
   await writeTownsNearby(next);

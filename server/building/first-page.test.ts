@@ -15,8 +15,8 @@ test('where the bundler writes in another way and no page is found, the app is b
       'records-BBBBBBBB.js': 'export const records=1;',
     };
     for (const [name, text] of Object.entries(files)) await writeFile(join(folder, name), text);
-    const { records } = await joinFiles(folder, ['records']);
-    const first = [...(await writeFirstPage(folder, { records, login: [records] }))];
+    const { scripts, pages } = await joinFiles(folder, ['records']);
+    const first = [...(await writeFirstPage(folder, { pages, records: scripts.records, login: [] }))];
     const there = await readdir(folder);
     assert.deepEqual(
       first.filter((name) => !there.includes(name)),

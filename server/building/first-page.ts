@@ -6,8 +6,10 @@ import { isNamedByContent } from '../built-files.ts';
 import { readCode, withImports } from './built-code.ts';
 import { usualPages } from './usual-pages.ts';
 
-/** Scripts that no page names, and that are needed soon. */
+/** Where the scripts are that are needed soon. */
 interface Early {
+  /** By their names in `domain/routes.ts`. */
+  pages: ReadonlyMap<string, string>;
   records?: string;
   /** What "Login" opens, the first thing that people press. */
   login: (string | undefined)[];
@@ -31,13 +33,13 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
     Object.fromEntries(
       pageRoutes
         .filter(({ guard }) => (guard === 'StaffGuard') === isStaff)
-        .map(({ page }) => [page, own(code.pages.get(page)).map(numberOf)]),
+        .map(({ page }) => [page, own(early.pages.get(page)).map(numberOf)]),
     );
   const pages = { ...filesOf(false), login: early.login.flatMap(own).map(numberOf), records: own(early.records).map(numberOf) };
   const known = files.length;
   const more = { pages: filesOf(true), files: files.slice(known) };
-  const first = new Set([...there, ...own(code.pages.get('SigninPageModule')), ...own(early.records)]);
-  const members = new Set(usualPages.flatMap((page) => own(code.pages.get(page)))).difference(first);
+  const first = new Set([...there, ...own(early.pages.get('SigninPageModule')), ...own(early.records)]);
+  const members = new Set(usualPages.flatMap((page) => own(early.pages.get(page)))).difference(first);
   // What the app fetches ahead for whom it is (`app/shell/pages-ahead.ts`)
   const staff = [...code.texts.keys()].filter((file) => isNamedByContent(file) && !first.has(file) && !members.has(file));
   const write = async (name: string, list: object) => {

@@ -11,9 +11,12 @@ const seldom = 0.3;
 
 /**
  * Puts the hundreds of scripts that the bundler makes into fewer ones, as people open them. `early` are those that every device needs soon, by
- * the beginning of their names; gives where they are now. Those that aren't found come when they are used.
+ * the beginning of their names. Gives where these and the pages are now. Those that aren't found come when they are used.
  */
-export async function joinFiles<Early extends string>(folder: string, early: readonly Early[]): Promise<Partial<Record<Early, string>>> {
+export async function joinFiles<Early extends string>(
+  folder: string,
+  early: readonly Early[],
+): Promise<{ scripts: Partial<Record<Early, string>>; pages: Map<string, string> }> {
   const code = await readCode(folder);
   const { main, texts, pages, imports } = code;
   const start = withImports(code, main);
@@ -61,7 +64,9 @@ export async function joinFiles<Early extends string>(folder: string, early: rea
   const page = join(folder, 'index.html');
   const markup = (await readFile(page, 'utf8')).replace(/<link rel="modulepreload"[^>]*>/g, '');
   await writeFile(page, markup.replace(main, scripts.find(({ isEntry }) => isEntry)!.fileName));
-  return Object.fromEntries(
-    found.map(([name, file]) => [name, scripts.find(({ moduleIds }) => file && moduleIds.includes(file))?.fileName]),
-  ) as Partial<Record<Early, string>>;
+  const places = new Map(scripts.flatMap(({ fileName, moduleIds }) => moduleIds.map((file) => [file, fileName])));
+  return {
+    scripts: Object.fromEntries(found.map(([name, file]) => [name, places.get(file!)])) as Partial<Record<Early, string>>,
+    pages: new Map([...pages].map(([page, file]) => [page, places.get(file)!])),
+  };
 }
