@@ -33,18 +33,30 @@ test('what a booking costs', () => {
   }
 });
 
+const byCard = { paymentMethod: 'stripe', paymentIntentId: 'pi_1' };
+
 test('what goes back to the card when a member cancels', () => {
-  const table: [price: number, paid: number | null, method: string, percent: number, cents: number][] = [
-    [20, 20, 'stripe', 50, 1000],
-    [20, 15, 'stripe', 100, 1500],
-    [15.99, 16.5, 'stripe', 50, 799],
-    [20, null, 'stripe', 100, 2000],
-    [20, 20, 'cash', 100, 0],
+  const table: [
+    price: number,
+    paid: number | null,
+    payment: typeof byCard | { paymentMethod: string; chargeId?: string },
+    percent: number,
+    cents: number,
+  ][] = [
+    [20, 20, byCard, 50, 1000],
+    [20, 15, byCard, 100, 1500],
+    [15.99, 16.5, byCard, 50, 799],
+    [20, null, byCard, 100, 2000],
+    [20, 20, { paymentMethod: 'stripe', chargeId: 'ch_1' }, 100, 2000],
+    // with a reader at the till, which staff call that
+    [20, 20, { paymentMethod: 'stripe' }, 100, 0],
+    [20, 20, { paymentMethod: 'cash' }, 100, 0],
   ];
-  for (const [price, paymentAmount, paymentMethod, percent, cents] of table) {
+  for (const [price, paymentAmount, payment, percent, cents] of table) {
     const bookable = { autoRefundOnUserCancelPercentage: percent } as unknown as BookableRecord;
     const bookableItem = { price } as BookableItem;
-    assert.equal(cancelRefund({ bookable, bookableItem, paid: true, paymentMethod, paymentAmount }), cents, `${price} by ${paymentMethod}`);
+    const booking = { bookable, bookableItem, paid: true, paymentAmount, ...payment };
+    assert.equal(cancelRefund(booking), cents, `${price} by ${JSON.stringify(payment)}`);
   }
 });
 
@@ -55,9 +67,10 @@ test('who waits gets back all that was paid by card, and is let in if that can b
     [{}, { paid: false }, true, 0],
     [{ allowUserCancel: false }, { paid: false }, false, 0],
     [{ userCantCancelWithinXDaysPrior: 2 }, { paid: false }, false, 0],
-    [{}, { paymentMethod: 'stripe', paymentAmount: 20.5 }, true, 2050],
-    [{ autoRefundOnUserCancelPercentage: 50 }, { paymentMethod: 'stripe', paymentAmount: 20.5, refundedAmount: 5 }, false, 1550],
+    [{}, { ...byCard, paymentAmount: 20.5 }, true, 2050],
+    [{ autoRefundOnUserCancelPercentage: 50 }, { ...byCard, paymentAmount: 20.5, refundedAmount: 5 }, false, 1550],
     [{}, { paymentMethod: 'cash', paymentAmount: 20 }, false, 0],
+    [{}, { paymentMethod: 'stripe', paymentAmount: 20 }, false, 0],
     [{}, { paid: false, claimsTaken: true }, false, 0],
   ];
   for (const [terms, payment, isFree, cents] of table) {

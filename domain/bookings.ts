@@ -3,6 +3,7 @@
 import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn, isForMember } from './discounts.ts';
 import { exact, payable, percentOf, sum, toCents } from './money.ts';
+import { type CardReference, wayToPay } from './payments.ts';
 import {
   type Claim,
   type Claimable,
@@ -62,7 +63,7 @@ export interface BookingRecord {
   notifyOn?: string[];
   paid: boolean;
   paidAt: Date | null;
-  /** "stripe" for a card, else one of the ways to pay in store. */
+  /** See `wayToPay`. */
   paymentMethod: string | null;
   paymentIntentId: string | null;
   chargeId?: string | null;
@@ -241,15 +242,15 @@ export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen:
   return { startTime: chosen, endTime: chosen && new Date(chosen.getTime() + minutes * minute) };
 }
 
-type Paying = Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'>;
+type Paying = Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'> & CardReference;
 
 /**
- * The refund in cents when a member cancels: a share of the price without fees, minus earlier refunds. Who never had a place gets
+ * What goes back by itself when a member cancels, in cents: a share of the price without fees, minus earlier refunds. Who never had a place gets
  * everything.
  */
 export function cancelRefund(booking: Paying & { status?: BookingRecord['status']; refundedAmount?: number }): number {
   const { bookable, bookableItem, paid, paymentMethod, paymentAmount, refundedAmount, status } = booking;
-  if (!paid || paymentMethod !== 'stripe') return 0;
+  if (!paid || !wayToPay(paymentMethod, booking).comesBack) return 0;
   if (status === 'request') return Math.max(0, toCents(amountPaid(booking as BookingRecord)) - toCents(refundedAmount ?? 0));
   const price = Math.ceil(exact((bookableItem?.price ?? 0) * 100));
   const most = paymentAmount === null ? price : Math.min(price, toCents(paymentAmount));
@@ -261,7 +262,7 @@ export function cancelRefund(booking: Paying & { status?: BookingRecord['status'
 export function isFreeToCancel(booking: BookingRecord, now: Date): boolean {
   const { bookable, bookableItem, paid, paymentMethod, claimsTaken } = booking;
   if (changeProblem(booking, 'cancel', now) || claimsTaken) return false;
-  const comesBack = paymentMethod === 'stripe' && (bookable.autoRefundOnUserCancelPercentage ?? 0) >= 100;
+  const comesBack = wayToPay(paymentMethod, booking).comesBack && (bookable.autoRefundOnUserCancelPercentage ?? 0) >= 100;
   return !paid || !bookableItem.price || comesBack;
 }
 
@@ -296,7 +297,9 @@ export const isToCome = (booking: Pick<BookingRecord, 'status' | 'startTime' | '
   booking.status !== 'cancelled' && !wasUsed(booking) && (!booking.startTime || booking.startTime > now);
 
 /** A booking that was called off, of somebody whom staff have to tell, or who has paid in a way that only staff can give back. */
-export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'lastName' | 'paymentMethod'> {
+export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'lastName'> {
+  /** As people read it. */
+  paymentMethod: string;
   owed: number;
   isTold: boolean;
 }

@@ -1,5 +1,6 @@
 import type { DiscountCode } from './discounts.ts';
 import { percentOf, round, sum } from './money.ts';
+import { wayToPay } from './payments.ts';
 import type { ShippingAddressConfig } from './shipping.ts';
 import type { StatusStep } from './status-steps.ts';
 import { isInGroup } from './visibility.ts';
@@ -35,7 +36,7 @@ export interface CheckoutSettings {
   /** Without it, the form of an address has no fields. */
   shippingAddressConfig: ShippingAddressConfig | null;
 
-  /** In lower case. "bank transfer" puts the account on unpaid invoices. */
+  /** In lower case. `wayToPay` knows what is special about some. */
   instorePaymentMethods: string[];
   /** Percent. */
   tipSuggestions: number[];
@@ -93,6 +94,10 @@ export const newCheckoutSettings = (): CheckoutSettings => ({
   onStatusPurchaseNotification: [],
   onStatusBookingNotification: [],
 });
+
+/** Whether invoices that are still to be paid name the business's bank account. */
+export const needsAccount = ({ instorePaymentMethods }: Pick<CheckoutSettings, 'instorePaymentMethods'>): boolean =>
+  instorePaymentMethods.some((method) => wayToPay(method).needsAccount);
 
 type Fees = Pick<CheckoutSettings, 'applyPaymentSurchage' | 'surchage' | 'applyPaymentPercentage' | 'percentage'>;
 

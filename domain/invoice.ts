@@ -5,7 +5,7 @@ import { posMode } from './pos.ts';
 import { dateText } from './dates.ts';
 import { fromCents, payable, round, sum, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
-import type { StripeCharge, StripeInvoice } from './payments.ts';
+import { type StripeCharge, type StripeInvoice, card, wayToPay } from './payments.ts';
 import { type Taxes, taxInBooking, taxInOrder, taxRateOf } from './tax.ts';
 
 export interface Customer {
@@ -28,7 +28,8 @@ export interface Invoice {
   tax: number;
   total: number;
   paid: boolean;
-  paymentMethod: string | null;
+  /** As people read it. */
+  paymentMethod: string;
   refunded: number;
   note: string | null;
 }
@@ -58,7 +59,7 @@ export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
     tax: taxInOrder(order, taxRateOf(order, taxes)),
     total: order.price,
     paid: order.paid,
-    paymentMethod: order.paymentType,
+    paymentMethod: wayToPay(order.paymentType, order).name,
     refunded: order.refundedAmount || 0,
     note: null,
   };
@@ -84,7 +85,7 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
     tax: taxInBooking(booking, taxRateOf(booking, taxes)),
     total: bookingTotal(booking),
     paid: booking.paid,
-    paymentMethod: booking.paymentMethod,
+    paymentMethod: wayToPay(booking.paymentMethod, booking).name,
     refunded: booking.refundedAmount || 0,
     note: booking.note || null,
   };
@@ -113,7 +114,7 @@ export function subscriptionInvoice(
     tax: gst === 'inclusive' ? payable(taxIn(total, taxRateOf({ taxRate, date: atSecond(date) }, taxes))) : 0,
     total,
     paid: true,
-    paymentMethod: 'stripe',
+    paymentMethod: card.name,
     refunded: fromCents(amount_refunded ?? 0),
     note: null,
   };

@@ -68,7 +68,7 @@ export interface OrderRecord {
   shipped: boolean;
   paid: boolean;
   paidAt: Date | null;
-  /** "stripe" for a card, else one of the ways to pay in store. */
+  /** See `wayToPay`. */
   paymentType: string | null;
   paymentIntentId: string | null;
   chargeId: string | null;

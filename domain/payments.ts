@@ -1,7 +1,56 @@
-/** What the functions for card payments answer. Amounts are in hundredths of the currency, times in seconds since 1970. */
+/** The ways to pay, and what the functions for card payments answer. */
 
-/** How people call a way to pay. */
-export const paidBy = (method: string | null | undefined) => (method === 'stripe' ? 'card' : (method ?? ''));
+export interface WayToPay {
+  /** As people read it. */
+  name: string;
+  /** Whether who chooses it has paid. Otherwise the money is still to come. */
+  isPaid: boolean;
+  /** Whether the backend can give the money back by itself. Otherwise staff do so by hand. */
+  comesBack: boolean;
+  /** Whether invoices that are still to be paid name the business's bank account. */
+  needsAccount: boolean;
+}
+
+/**
+ * What is special about ways to pay that staff can offer in store, by the name that they give them in the checkout settings, in lower
+ * case. All others are like cash.
+ */
+const inStore: Record<string, Partial<WayToPay>> = {
+  'bank transfer': { needsAccount: true },
+};
+
+/** What a sale names that was paid by card in the app. */
+export interface CardReference {
+  paymentIntentId?: string | null;
+  /** In older ones. */
+  chargeId?: string | null;
+}
+
+/** The way to pay that sales by card in the app have stored. Staff may call one of their own the same. */
+export const cardMethod = 'stripe';
+
+/** By card in the app, that is: what staff take with a reader of their own is a way to pay in store. */
+export const isByCard = (method: string | null | undefined, { paymentIntentId, chargeId }: CardReference): boolean =>
+  method === cardMethod && !!(paymentIntentId || chargeId);
+
+export const card: WayToPay = { name: 'card', isPaid: true, comesBack: true, needsAccount: false };
+
+/** What is known of the way to pay that a sale has stored, or that staff offer in store. Who has chosen none hasn't paid. */
+export const wayToPay = (method: string | null | undefined, sale: CardReference = {}): WayToPay =>
+  isByCard(method, sale)
+    ? card
+    : { name: method ?? '', isPaid: !!method, comesBack: false, needsAccount: false, ...(method ? inStore[method] : null) };
+
+/** Whether who chooses this way to pay has paid. */
+export const countsAsPaid = (method: string | null): boolean => wayToPay(method).isPaid;
+
+/** What a sale says from when staff have noted how it is paid in store. */
+export function paidNow(method: string): { paid: boolean; paidAt: Date | null } {
+  const paid = countsAsPaid(method);
+  return { paid, paidAt: paid ? new Date() : null };
+}
+
+// The functions for card payments. Amounts are in hundredths of the currency, times in seconds since 1970.
 
 export interface IntentCreateResponse {
   customerId: string;

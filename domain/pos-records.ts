@@ -20,7 +20,7 @@ interface PosCustomer {
 }
 
 export interface PosPayment {
-  /** "stripe" for a card, else one of the ways to pay in store. */
+  /** See `wayToPay`. */
   method: string | null;
   paid: boolean;
   stripePaymentIntentId: string | null;
@@ -52,7 +52,7 @@ interface PosSale {
 /** Each line has its share of the fee, so that the invoices add up to what the card paid. */
 export function recordsOf(sale: PosSale): { order: OrderRecord | null; bookings: BookingRecord[] } {
   const { cart, bookingCart, payment, inappFee } = sale;
-  const shares = payment.method === 'stripe' ? sharesOf(inappFee, Array(cart.length + bookingCart.length).fill(1)) : null;
+  const shares = payment.stripePaymentIntentId ? sharesOf(inappFee, Array(cart.length + bookingCart.length).fill(1)) : null;
   return {
     order: cart.length ? orderOf(sale, shares && sum(shares.slice(0, cart.length))) : null,
     bookings: bookingCart.map((line, place) => bookingOf(sale, line, shares && shares[cart.length + place]!)),

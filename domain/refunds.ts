@@ -3,6 +3,7 @@
 import { type BookingRecord, amountPaid } from './bookings.ts';
 import type { Data } from './documents.ts';
 import { toCents } from './money.ts';
+import { wayToPay } from './payments.ts';
 
 /** What was sold, and can be given back for money. */
 export type Refundable = 'orders' | 'bookings';
@@ -12,7 +13,7 @@ export function paymentIn(kind: Refundable, record: Data) {
   const { paid, paymentType, paymentMethod, price, chargeId, paymentIntentId, refundedAmount } = record;
   const amount = kind === 'orders' ? price : amountPaid(record as BookingRecord);
   return {
-    byCard: (kind === 'orders' ? paymentType : paymentMethod) === 'stripe',
+    comesBack: wayToPay(kind === 'orders' ? paymentType : paymentMethod, { paymentIntentId, chargeId }).comesBack,
     charge: (chargeId as string | null) || null,
     payment: (paymentIntentId as string | null) || null,
     left: paid ? Math.max(0, toCents(amount ?? 0) - toCents(refundedAmount ?? 0)) : 0,

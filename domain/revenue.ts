@@ -3,12 +3,13 @@
 import { type BookingRecord, amountPaid } from './bookings.ts';
 import { exact, payable, round, sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
-import { isTestPayment } from './payments.ts';
+import { cardMethod, isByCard, isTestPayment } from './payments.ts';
 import { taxInBooking, taxInOrder } from './tax.ts';
 
 /** What came in with one record. */
 export interface Revenue {
   method: string | null | undefined;
+  byCard: boolean;
   /** Null for that of the business's only location. */
   currency: string | null;
   gross: number;
@@ -56,11 +57,11 @@ export function paymentMethodTable<T>(
     sums: sumsOf(chosen),
     records: chosen.map(({ record }) => record),
   });
-  const paidBy = (method: string | null) => all.filter((one) => one.method === method);
+  const paidBy = (method: string | null) => all.filter((one) => !one.byCard && one.method === method);
   return [
     row('total', all),
-    row('stripe', paidBy('stripe')),
-    ...instoreMethods.filter((name) => name !== 'stripe').map((name) => row(name, paidBy(name))),
+    row(cardMethod, all.filter(({ byCard }) => byCard)), // prettier-ignore
+    ...instoreMethods.map((name) => row(name === cardMethod ? `${name} (in-store)` : name, paidBy(name))),
     row('unpaid', paidBy(null)),
   ];
 }
@@ -75,14 +76,16 @@ export function revenueOfBooking(
   cardsAreReal: boolean,
 ): Revenue {
   const { paymentMethod: method, paymentIntentId, currency = null } = booking;
-  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, currency, gross: 0, refunded: 0, tax: 0 };
+  const byCard = isByCard(method, booking);
+  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, byCard, currency, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [amountPaid(booking), booking.refundedAmount ?? 0];
-  return { method, currency, gross, refunded, tax: keptOf(taxInBooking(booking, taxRate), gross, refunded) };
+  return { method, byCard, currency, gross, refunded, tax: keptOf(taxInBooking(booking, taxRate), gross, refunded) };
 }
 
 export function revenueOfOrder(order: OrderRecord, taxRate: number | null, cardsAreReal: boolean): Revenue {
   const { paymentType: method, paymentIntentId, price, refundedAmount, currency = null } = order;
-  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, currency, gross: 0, refunded: 0, tax: 0 };
+  const byCard = isByCard(method, order);
+  if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, byCard, currency, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [price || 0, refundedAmount || 0];
-  return { method, currency, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded) };
+  return { method, byCard, currency, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded) };
 }

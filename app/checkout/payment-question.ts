@@ -8,14 +8,21 @@ import { Overlays } from '../platform/overlays/overlays.service';
 /** Who stands at the counter often doesn't know of these settings. */
 export const noWayInStore = 'There is no way to pay in store yet. Add one under Editor, Settings, Store, In-store Payment.';
 
-/** For staff's pages: asks how something is paid, in store or by one of the `cards` that its member has saved. Null when nothing was chosen. */
+interface Offered {
+  /** Those that its member has saved. */
+  cards?: readonly StripePaymentMethod[];
+  /** Which of the ways to pay in store. */
+  fits?: (method: string) => boolean;
+}
+
+/** For staff's pages: asks how something is paid, in store or by card. Null when nothing was chosen. */
 export function paymentQuestion() {
   const database = inject(DATABASE);
   const overlays = inject(Overlays);
   const settings = live(() => database.doc<CheckoutSettings>(checkoutSettingsPath));
 
-  return async (header: string, cards?: readonly StripePaymentMethod[]): Promise<string | StripePaymentMethod | null> => {
-    const methods = settings()?.instorePaymentMethods ?? [];
+  return async (header: string, { cards, fits = () => true }: Offered = {}): Promise<string | StripePaymentMethod | null> => {
+    const methods = (settings()?.instorePaymentMethods ?? []).filter(fits);
     const { data, role } = await overlays.ask<string | StripePaymentMethod>({
       header,
       message: methods.length || cards?.length ? undefined : noWayInStore,

@@ -3,6 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import { cardFees } from '#domain/checkout';
 import { round, sum, toCents } from '#domain/money';
 import { type OrderRecord, lineTax, newOrder } from '#domain/orders';
+import { cardMethod } from '#domain/payments';
 import { firstStatus } from '#domain/status-steps';
 import { ShippingService } from '../checkout/shipping.service';
 import { AnalyticsService } from '../core/analytics.service';
@@ -51,7 +52,7 @@ export class CheckoutService {
     const order = this.newOrder({
       price: this.paymentTotal(),
       paid: true,
-      paymentType: 'stripe',
+      paymentType: cardMethod,
       inappFeesApplied: this.totalInAppFees(),
     });
     const result = await this.payments

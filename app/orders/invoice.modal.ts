@@ -2,12 +2,12 @@ import { Component, computed, effect, inject, input, signal, untracked } from '@
 import { IonContent } from '@ionic/angular/ion-content';
 import { firstValueFrom } from 'rxjs';
 import type { BookingRecord } from '#domain/bookings';
-import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import { type CheckoutSettings, checkoutSettingsPath, needsAccount } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { type Customer, type Invoice, bookingInvoice, orderInvoice, subscriptionInvoice } from '#domain/invoice';
 import { type LocationRecord, addressText } from '#domain/locations';
 import type { OrderRecord } from '#domain/orders';
-import { type StripeCharge, type StripeInvoice, paidBy } from '#domain/payments';
+import type { StripeCharge, StripeInvoice } from '#domain/payments';
 import type { Taxes } from '#domain/tax';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
@@ -68,7 +68,7 @@ import { DATABASE } from '../platform/hosts';
                 <dt>
                   Total
                   @if (its.paid) {
-                    <span>(Paid: {{ paidBy(its.paymentMethod) }})</span>
+                    <span>(Paid: {{ its.paymentMethod }})</span>
                   }
                   @if (its.refunded) {
                     <span>(Refunded: {{ amount(its.refunded) }})</span>
@@ -93,7 +93,7 @@ import { DATABASE } from '../platform/hosts';
               <p>Invoice Id: "{{ its.id.slice(0, 5) }}"</p>
             }
             @if (settings(); as business) {
-              @if (!its.paid && its.total && business.instorePaymentMethods.includes('bank transfer')) {
+              @if (!its.paid && its.total && needsAccount(business)) {
                 <p>bsb: {{ business.bsb }}. account number: {{ business.accountNumber }}.</p>
               }
               <p class="capitalize">{{ seller() }}</p>
@@ -166,7 +166,6 @@ export class InvoicePage {
   protected readonly date = dateWriter();
   protected readonly deviceTime = deviceTime;
   protected readonly nameOf = nameOf;
-  protected readonly paidBy = paidBy;
   private readonly auth = inject(AuthService);
   private readonly cloud = inject(PaymentService);
   private readonly database = inject(DATABASE);
@@ -179,6 +178,7 @@ export class InvoicePage {
   readonly subscribable = input<Data>();
 
   protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
+  protected readonly needsAccount = needsAccount;
   protected readonly location = computed<LocationRecord | undefined>(() => {
     // of a subscription, the one that sells it, wherever the member is by now
     const id = (this.booking() ?? this.order())?.location ?? this.subscribable()?.['availableAt'] ?? this.auth.userObject()?.activeLocation;

@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import type { StripePaymentMethod } from '#domain/payments';
+import { type StripePaymentMethod, countsAsPaid } from '#domain/payments';
 import { capitalise } from '#domain/users';
 import { noWayInStore } from '../checkout/payment-question';
 import { moneyWriter } from '../core/money';
@@ -146,7 +146,8 @@ export class PosPaymentComponent {
   }
 
   protected readonly quoted = (text: string) => `"${text}"`;
-  protected readonly paidWith = (method: string) => `Paid with ${this.quoted(capitalise(method))}`;
+  protected readonly paidWith = (method: string) =>
+    `${countsAsPaid(method) ? 'Paid with' : 'To be paid'} ${this.quoted(capitalise(method))}`;
   protected readonly cardName = cardName;
 
   protected choose(method: string) {

@@ -19,7 +19,7 @@ import type { PosPayment } from '#domain/pos-records';
 import type { DiscountCode } from '#domain/discounts';
 import type { FormRecord } from '#domain/forms/form';
 import type { SoldProduct } from '#domain/orders';
-import type { StripePaymentMethod } from '#domain/payments';
+import { type StripePaymentMethod, cardMethod, countsAsPaid } from '#domain/payments';
 import { type RewardTalliesRecord, balancesPath } from '#domain/rewards';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import type { ShippingAddressRecord, ShippingMethodRecord } from '#domain/shipping';
@@ -324,9 +324,9 @@ export class PosTransaction {
 
   /** What the records say about it. */
   returnPayment(stripePaymentIntentId: string | null): PosPayment {
-    if (stripePaymentIntentId) return { method: 'stripe', paid: true, stripePaymentIntentId };
+    if (stripePaymentIntentId) return { method: cardMethod, paid: true, stripePaymentIntentId };
     const method = this.paymentMethod();
-    return { method, paid: !!method, stripePaymentIntentId: null };
+    return { method, paid: countsAsPaid(method), stripePaymentIntentId: null };
   }
 
   // what is kept

@@ -67,7 +67,7 @@ const consequence =
             @if (booking.refundedAmount) {
               <p>refunded: {{ money(booking.refundedAmount, booking) }}</p>
             }
-            @if (row.name === 'unpaid') {
+            @if (row.name !== 'total' && !booking.paid) {
               <p>price: {{ money(booking.bookableItem?.price, booking) }}</p>
             }
           </app-list-row>

@@ -4,6 +4,7 @@ import { type BookableRecord, bookablesPath, itemsOf, optionsOf } from '#domain/
 import { type BookingRecord, type LeftByHand, copyOfBookable, isToCome } from '#domain/bookings';
 import { type Write, newId } from '#domain/documents';
 import { fromCents } from '#domain/money';
+import { wayToPay } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { type Business, CallError, type Caller } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
@@ -65,7 +66,8 @@ export function callOff(business: Business) {
     const { id, uid, firstName, lastName, paymentMethod } = booking;
     const { refundedAmount } = givingAllBack(business, booking).fields;
     const owed = fromCents(paymentIn('bookings', { ...booking, refundedAmount }).left);
-    return owed || !uid ? [{ id, firstName, lastName, owed, paymentMethod, isTold: !!uid }] : [];
+    const how = wayToPay(paymentMethod, booking).name;
+    return owed || !uid ? [{ id, firstName, lastName, owed, paymentMethod: how, isTold: !!uid }] : [];
   }
 
   jobs.handle(kind, async (data) => {

@@ -4,7 +4,7 @@ import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { sum } from '#domain/money';
-import { paidBy } from '#domain/payments';
+import { wayToPay } from '#domain/payments';
 import { nameOf } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Change, Documents, Message } from '../business.ts';
@@ -60,7 +60,7 @@ export function tellOfBookings(business: Business) {
       until,
       bookable: booking.bookableName ?? bookable.name,
       item: booking.bookableItem?.name ?? '',
-      paymentMethod: paidBy(booking.paymentMethod),
+      paymentMethod: wayToPay(booking.paymentMethod, booking).name,
     };
     const amounts: Record<string, number> = {
       paymentAmount: amountPaid(booking),

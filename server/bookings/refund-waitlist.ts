@@ -15,7 +15,7 @@ import { awarding } from '../rewards/stamps.ts';
 const kind = 'waited in vain';
 
 /** The card payment that is left, in cents. Cash is refunded at the till. */
-export const paidByCard = (booking: Data) => (({ byCard, left }) => (byCard ? left : 0))(paymentIn('bookings', booking));
+export const paidByCard = (booking: Data) => (({ comesBack, left }) => (comesBack ? left : 0))(paymentIn('bookings', booking));
 
 type Parts = Pick<Business, 'clock' | 'documents'>;
 

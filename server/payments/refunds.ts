@@ -59,12 +59,11 @@ export function refundFunction(business: Pick<Business, 'clock' | 'documents' | 
     async run({ body }) {
       const amount = checkAmount(body['amount']);
       const { kind, record } = findSale(documents, body);
-      const { byCard, charge, payment, left } = paymentIn(kind, record);
+      const { comesBack, charge, payment, left } = paymentIn(kind, record);
       if ((record['refundedAmount'] ?? 0) !== body['refunded']) throw new CallError(409, 'Somebody else has refunded this meanwhile.');
       if (amount > left) throw new CallError(400, 'This is more than what was paid.');
-      if (!byCard) return documents.write(note(body, amount));
-      const paidBy = charge ?? payment;
-      if (!paidBy) throw new CallError(400, 'This names no payment by card, so nothing can go back to one.');
+      const paidBy = comesBack && (charge ?? payment);
+      if (!paidBy) return documents.write(note(body, amount));
 
       const refund = { kind, id: record['id'], uid: body['uid'] ?? null, amount };
       const which = charge ? { charge } : { payment: paidBy };

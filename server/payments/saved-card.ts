@@ -1,6 +1,7 @@
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
+import { cardMethod } from '#domain/payments';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { currencyOf, priceText } from '../locations/location-of.ts';
@@ -70,7 +71,7 @@ export function savedCardFunctions(
       find: (key, since) => findCharge(body, key, since),
       note: ({ id: paymentIntentId }) =>
         changeCopies(documents, 'bookings', unpaid(bookingOf(id, uid)), {
-          paymentMethod: 'stripe',
+          paymentMethod: cardMethod,
           paymentIntentId,
           paid: true,
           paidAt: clock.now(),

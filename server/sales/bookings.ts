@@ -74,6 +74,7 @@ function accept(sale: MemberSale, booking: BookingRecord, { bookable, item }: Of
     mode: 'user',
     status,
     refundedPoints: 0,
+    paymentMethod: paid ? booking.paymentMethod : null,
     paymentAmount: !paid ? 0 : byCard && paidTogether ? null : sum([price, fees]),
     chargeId: byCard ? null : '',
     tipIncluded: paidTogether ? null : 0,

@@ -5,6 +5,7 @@ import { type CheckoutSettings, cardFees } from '#domain/checkout';
 import type { Buyer } from '#domain/discounts';
 import type { LocationRecord } from '#domain/locations';
 import type { OrderRecord } from '#domain/orders';
+import { isByCard } from '#domain/payments';
 import type { Business, Guarded } from '../business.ts';
 import { buyer, buyerDetails, checkoutSettings } from '../checkout/buyers.ts';
 import { paymentOf } from '../payments/payment-ledger.ts';
@@ -52,7 +53,7 @@ export function memberSale(
   const { paid, paymentIntentId: paymentId } = sale;
   const uid = sale.uid!;
   const method = kind === 'orders' ? (sale as OrderRecord).paymentType : (sale as BookingRecord).paymentMethod;
-  const byCard = paid && method === 'stripe';
+  const byCard = paid && isByCard(method, sale);
   const settings = checkoutSettings(documents);
   return {
     ...shop,

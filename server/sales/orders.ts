@@ -114,6 +114,7 @@ function accept(sale: MemberSale, order: OrderRecord, { status, cart, claims, di
     time,
     discountCode,
     shippingMethod,
+    paymentType: sale.byCard ? order.paymentType : null,
     currency: currencyOf(documents, { location }),
     shippingRequired: settings.requireShippingSelection,
     shippingPrice: shipping,

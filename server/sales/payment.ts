@@ -4,7 +4,7 @@ import type { BookableRecord } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { mayOrder } from '#domain/checkout';
 import { amountIn, payable } from '#domain/money';
-import type { SoldThing } from '#domain/payments';
+import { type SoldThing, countsAsPaid } from '#domain/payments';
 import { same } from '../bookings/occupancy.ts';
 import type { Documents, Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
@@ -41,11 +41,11 @@ export function judgeBookingPayment(sale: MemberSale, { paymentMethod }: Booking
     payByCard(sale, price);
     return feeOf(documents, change, paymentId, () => paidTogether(sale), sale.cardFee);
   }
-  if (paid) {
-    const isOnTheirWord = bookable.allowUserMarkPaid && settings.instorePaymentMethods.some((method) => method === paymentMethod);
-    if (!isOnTheirWord) refuse('Only staff can say that this booking has been paid.');
-  } else if (paymentId) refuse('This booking has not been paid by card.');
-  else if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
+  if (paymentId) refuse('This booking has not been paid by card.');
+  const isOffered = settings.instorePaymentMethods.some((method) => method === paymentMethod);
+  const isOnTheirWord = bookable.allowUserMarkPaid && isOffered && countsAsPaid(paymentMethod);
+  if (paid && !isOnTheirWord) refuse('Only staff can say that this booking has been paid.');
+  if (price > 0 && bookable.inappPayment === 'required') refuse('This has to be paid when it is booked.');
   if (price > 0) checkCardOnAccount(documents, uid, bookable, change.time);
   return 0;
 }

@@ -107,7 +107,9 @@ test('members order for what it costs, paid or not, and in both copies', async (
   const refused: [name: string, record: Data, sentence: RegExp][] = [
     ['unpaid', {}, /has to be paid/],
     ['for 1', { price: 1 }, /costs \$20 now/],
-    ['paid without a payment', { price: 20.9, paid: true, paymentType: 'stripe' }, /no such payment/],
+    ['paid without a payment', { price: 20.9, paid: true, paymentType: 'stripe' }, /costs \$20 now/],
+    ['paid with a reader', { price: 20, paid: true, paymentType: 'stripe' }, /Only staff/],
+    ['paid by an invented charge', { price: 20.9, paid: true, paymentType: 'stripe', chargeId: 'ch_1' }, /no such payment/],
     ['paid in cash', { paid: true, paymentType: 'cash' }, /Only staff/],
     ['paid too little', { price: 20.9, ...(await stripe(20)) }, /more than what was paid/],
     ['paid with what staff have charged', { price: 20.9, ...(await stripe(20.9, sam)) }, /no such payment/],
@@ -136,7 +138,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['with a code', { price: 18.86, discountCode: ten }, 18.86, { discountCode: ten }],
     ['with a code for the line', { price: 10.7, cart: [half] }, 10.7, { price: 10.7 }],
     ['by post', { price: 28.04, shippingMethod: { id: 'post' } }, 28.04, { shippingPrice: 7 }],
-    ['unpaid', {}, null, { paid: false, price: 20, paidAt: null }],
+    ['unpaid', { paymentType: 'cash' }, null, { paid: false, price: 20, paidAt: null, paymentType: null }],
   ];
   for (const [name, more, paid, stored] of accepted) {
     if (paid === null) await documents.write([set(`users/${anna.uid}/groups/vip`, {})]);
@@ -427,9 +429,11 @@ test('money goes back once, whoever asks twice, and every copy tells of it', asy
   );
 
   const cash = { id: 'till', uid: null, price: 3, paid: true, paymentType: 'cash' };
-  await documents.write([set('orders/till', cash), set('orders/lost', { ...cash, id: 'lost', paymentType: 'stripe' })]);
-  const answers = await Promise.all([refund(cash, 300), refund(cash, 300), refund({ id: 'lost' }, 300)]);
-  assert.deepEqual([answers.map(({ status }) => status).sort(), documents.read('orders/till')!['refundedAmount']], [[200, 400, 409], 3]);
+  await documents.write([set('orders/till', cash), set('orders/reader', { ...cash, id: 'reader', paymentType: 'stripe' })]);
+  const answers = await Promise.all([refund(cash, 300), refund(cash, 300), refund({ id: 'reader' }, 300)]);
+  assert.deepEqual(answers.map(({ status }) => status).sort(), [200, 200, 409]);
+  for (const { id } of [cash, { id: 'reader' }])
+    assert.equal(documents.read(`orders/${id}`)!['refundedAmount'], 3, `${id}: given back by hand`);
 });
 
 test('the last one is sold once, and to who pays for it first', async () => {
@@ -489,7 +493,7 @@ test('members book for what it costs, and change what the terms allow', async ()
   await using context = await shop();
   const { business, documents, anna, database } = context;
   const [ten] = documents.read(checkoutSettingsPath)!['discountCodes'];
-  await settings(business, { instorePaymentMethods: ['cash'] });
+  await settings(business, { instorePaymentMethods: ['cash', 'stripe'] });
   const from = business.clock.now();
   const inDays = (days: number) => new Date(from.getTime() + days * 24 * 60 * 60 * 1000);
   const dates = (id: string) => ({ id, name: id, price: 20, startTime: inDays(3), endTime: inDays(3.1) });
@@ -518,6 +522,11 @@ test('members book for what it costs, and change what the terms allow', async ()
       ...yoga,
       recurringOptions: { bookableItems: [dates('mon'), dates('tue'), { ...dates('free'), price: 0 }] },
     }),
+    set('bookables/bookables/bookables/pilates', {
+      ...yoga,
+      allowUserMarkPaid: true,
+      recurringOptions: { bookableItems: [dates('mon')] },
+    }),
     set('bookables/bookables/bookables/advice', {
       ...advice,
       allowUserRedeem: true,
@@ -542,7 +551,7 @@ test('members book for what it costs, and change what the terms allow', async ()
     rewardProgramActive: false,
     startTime: new Date(inDays(5).getTime() + halfHour()),
     ...more,
-    ...(bookableId === 'yoga' && { startTime: inDays(3) }),
+    ...(bookableId !== 'advice' && { startTime: inDays(3) }),
   });
   const byCard = async (paid: number, paymentAmount: number | null = paid) => ({
     paid: true,
@@ -552,6 +561,7 @@ test('members book for what it costs, and change what the terms allow', async ()
   });
 
   const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 30 };
+  const reader = { ...cash, paymentMethod: 'stripe' };
   const refused: [name: string, record: Data, sentence: RegExp][] = [
     ['unpaid', book('yoga', 'mon', 20), /has to be paid/],
     ['at another time than it has now', { ...book('yoga', 'free', 0), startTime: inDays(4) }, /no longer available/],
@@ -560,7 +570,11 @@ test('members book for what it costs, and change what the terms allow', async ()
     ['too many', book('yoga', 'mon', 80, { number: 4 }), /cannot exceed 3/],
     ['in cash where that is not allowed', book('yoga', 'mon', 20, cash), /Only staff can say/],
     ['paid in shells', book('advice', 'talk', 30, { ...cash, paymentMethod: 'shells' }), /Only staff can say/],
-    ['paid without a payment', book('yoga', 'mon', 20, { ...cash, paymentMethod: 'stripe' }), /no such payment/],
+    ['with a reader where that is not allowed', book('yoga', 'mon', 20, reader), /Only staff can say/],
+    ['in cash where only cards are taken', book('pilates', 'mon', 20, cash), /has to be paid/],
+    ['with a reader, beside a payment that is none', book('advice', 'talk', 30, { ...reader, paymentIntentId: 'pi_1' }), /no such payment/],
+    ['with a reader, beside a charge that is none', book('advice', 'talk', 30, { ...reader, chargeId: 'ch_1' }), /no such payment/],
+    ['in cash, beside a payment', book('advice', 'talk', 30, { ...cash, paymentIntentId: 'pi_1' }), /not been paid by card/],
     ['with a code that is none', book('advice', 'talk', 30, { activeDiscountCode: [1] }), /No code found/],
     ['of what is not offered', book('yoga', 'sun', 0), /can't be booked/],
   ];
@@ -591,8 +605,8 @@ test('members book for what it costs, and change what the terms allow', async ()
     ['in cash', book('advice', 'talk', 30, cash), { paid: true, paymentMethod: 'cash', paymentAmount: 30 }],
     [
       'to be paid',
-      book('advice', 'talk', 30, { startTime: inDays(7) }),
-      { paid: false, endTime: new Date(inDays(7).getTime() + 30 * 60_000) },
+      book('advice', 'talk', 30, { startTime: inDays(7), paymentMethod: 'cash' }),
+      { paid: false, paymentMethod: null, endTime: new Date(inDays(7).getTime() + 30 * 60_000) },
     ],
   ];
   const placesOf = (id: string) => [`bookings/${id}`, `users/${anna.uid}/bookings/${id}`];
@@ -608,6 +622,10 @@ test('members book for what it costs, and change what the terms allow', async ()
   await documents.settled();
   const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
   assert.deepEqual([body.data[0].amount, body.data[0].amount_refunded], [3110, 1500]);
+
+  const [handed] = await store(database, 'bookings', book('advice', 'talk', 30, reader));
+  await updateCopies(database, 'bookings', { id: handed!, uid: anna.uid }, { status: 'cancelled', cancelledBy: 'user' });
+  assert.partialDeepStrictEqual(documents.read(`bookings/${handed}`), { ...reader, refundedAmount: 0 }, 'staff give it back');
 
   const shared = await byCard(41.3, null);
   await store(database, 'bookings', book('yoga', 'mon', 20, shared), book('yoga', 'tue', 20, shared));

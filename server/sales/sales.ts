@@ -3,6 +3,7 @@
 import { copiesOf } from '#domain/copies';
 import { type Data, DocumentError, type Write, newId } from '#domain/documents';
 import { decode, isMap } from '#domain/encoding';
+import { cardMethod } from '#domain/payments';
 import { type Business, CallError } from '../business.ts';
 import { answerChecks } from './booking-checks.ts';
 import { buyer } from '../checkout/buyers.ts';
@@ -78,7 +79,7 @@ export async function addSales(business: Business) {
           uid,
           paid: true,
           paymentIntentId,
-          [sold === 'orders' ? 'paymentType' : 'paymentMethod']: 'stripe',
+          [sold === 'orders' ? 'paymentType' : 'paymentMethod']: cardMethod,
         };
         const { business, member } = copiesOf(sold, data);
         return [business, member!].map((path) => ({ type: 'set', path, data }));

@@ -291,7 +291,7 @@ test('after a fortnight of selling in two currencies, all books agree to the cen
     };
 
     for (const method of ['stripe', 'cash']) {
-      const own = invoices.filter(({ paymentMethod }) => paymentMethod === method);
+      const own = invoices.filter(({ paymentMethod }) => paymentMethod === (method === 'stripe' ? 'card' : method));
       assert.ok(own.length > 3, method);
       const kept = sum(own.flatMap(({ total, refunded }) => [total, -refunded]));
       const files = [inFile('orders', orders, method), inFile('bookings', bookings, method)];

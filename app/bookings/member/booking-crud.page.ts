@@ -20,6 +20,7 @@ import { textOf } from '#domain/encoding';
 import { placeText } from '#domain/locations';
 import { round, sum, toCents } from '#domain/money';
 import { isOutside } from '#domain/outside';
+import { cardMethod, countsAsPaid } from '#domain/payments';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
@@ -222,7 +223,7 @@ export class BookingCrud {
       this.bookable()?.inappPayment !== 'unavailable',
   );
   protected readonly paymentMethods = computed(() => [
-    ...(this.settings()?.instorePaymentMethods ?? []).map((value) => ({ value, label: value })),
+    ...(this.settings()?.instorePaymentMethods ?? []).filter(countsAsPaid).map((value) => ({ value, label: value })),
     { value: null, label: 'none' },
   ]);
 
@@ -352,7 +353,7 @@ export class BookingCrud {
     if (!(await this.isAsSeen())) return;
     const [total, fees] = [this.paymentTotal(), this.totalFees()];
     const amounts = this.multiple() ? { paymentAmount: null, tipIncluded: null } : { paymentAmount: total, inappFeesApplied: fees };
-    const bookings = await this.newBookings({ paid: true, paymentMethod: 'stripe', chargeId: null, ...amounts });
+    const bookings = await this.newBookings({ paid: true, paymentMethod: cardMethod, chargeId: null, ...amounts });
     const result = await this.payments.payForSale(this.auth.uid()!, 'bookings', bookings, toCents(total)).catch((error: unknown) => {
       console.error(error);
       return { status: 'failed' as const };

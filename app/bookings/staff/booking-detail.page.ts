@@ -10,7 +10,7 @@ import { type BookingRecord, amountPaid, bookedTime, claimedProgram, pointsPaid 
 import { dateText } from '#domain/dates';
 import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
-import type { StripePaymentMethod } from '#domain/payments';
+import { type StripePaymentMethod, countsAsPaid, isByCard, paidNow } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, balancesPath, programsPath, rewardLogsPath } from '#domain/rewards';
 import { nameOf } from '#domain/user-records';
@@ -131,6 +131,7 @@ export class BookingDetail {
     if (time) void this.saveTimeChange(time);
   }
 
+  protected readonly byCard = computed(() => isByCard(this.booking()!.paymentMethod, this.booking()!));
   /** What can still be given back, in cents. */
   protected readonly left = computed(() => paymentIn('bookings', this.booking()!).left);
 
@@ -204,7 +205,7 @@ export class BookingDetail {
   }
 
   protected async markPaid() {
-    const method = await this.askPayment('Choose payment method');
+    const method = await this.askPayment('Choose payment method', { fits: countsAsPaid });
     if (typeof method !== 'string') return;
     try {
       await this.markInstorePayment(method);
@@ -224,7 +225,7 @@ export class BookingDetail {
         return [];
       }),
     );
-    const method = await this.askPayment('Payment Methods', cards);
+    const method = await this.askPayment('Payment Methods', { cards });
     if (typeof method === 'string') await this.feedback.saved(this.markInstorePayment(method));
     else if (method) await this.chargeStripe(method);
   }
@@ -232,7 +233,7 @@ export class BookingDetail {
   private markInstorePayment(paymentMethod: string): Promise<void> {
     return this.update((stored) => {
       if (stored.paid) throw new DocumentError('denied', 'This booking has been paid meanwhile.');
-      return { paymentMethod, paid: true, paidAt: new Date(), paymentAmount: priceOf(stored) };
+      return { paymentMethod, ...paidNow(paymentMethod), paymentAmount: priceOf(stored) };
     });
   }
 

@@ -3,7 +3,6 @@ import { type BookableRecord, itemsOf } from '#domain/bookables';
 import { type BookingRecord, type LeftByHand, isToCome } from '#domain/bookings';
 import { peopleOf } from '#domain/capacity';
 import { dateText } from '#domain/dates';
-import { paidBy } from '#domain/payments';
 import { nameOf } from '#domain/user-records';
 import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
@@ -28,8 +27,7 @@ export function callingOff() {
   }
 
   function toDo({ owed, paymentMethod, isTold, ...person }: LeftByHand, bookable: BookableRecord): string {
-    const how = paidBy(paymentMethod);
-    const refund = owed ? `give back ${money(owed, bookable)}${how ? ` (${how})` : ''}` : '';
+    const refund = owed ? `give back ${money(owed, bookable)}${paymentMethod ? ` (${paymentMethod})` : ''}` : '';
     return `${nameOf(person)}: ${[refund, isTold ? '' : 'has no account, please tell them'].filter(Boolean).join('; ')}`;
   }
 
@@ -50,7 +48,7 @@ export function callingOff() {
     const { role } = await overlays.ask({
       header: people === 1 ? '1 person has booked' : `${people} people have booked`,
       subHeader: what,
-      message: 'If you cancel for all, each is told, and gets back what was paid by card or with points.',
+      message: 'If you cancel for all, each is told, and gets back what was paid by card in the app or with points.',
       buttons: [
         { text: 'Cancel for all', role: 'destructive' },
         { text: 'Leave their bookings as they are', role: 'keep' },

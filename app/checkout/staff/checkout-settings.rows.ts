@@ -1,4 +1,4 @@
-import { type CheckoutSettings, newCheckoutSettings } from '#domain/checkout';
+import { needsAccount, newCheckoutSettings } from '#domain/checkout';
 import type { EntryKind } from '../../kit/entry-list.component';
 import { type Choice, type FieldRow, unused } from '../../kit/field-rows';
 import { statusRows } from '../../statuses/status-steps';
@@ -18,9 +18,6 @@ interface Section {
   heading: string;
   rows: readonly FieldRow<Settings>[];
 }
-
-const bankTransfer = ({ instorePaymentMethods }: Pick<CheckoutSettings, 'instorePaymentMethods'>) =>
-  instorePaymentMethods.includes('bank transfer');
 
 export const sections = (groups: () => Choice[] | null): readonly Section[] => {
   const everybodyAndGroups = () => {
@@ -123,7 +120,7 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
           key: 'bsb',
           label: 'BSB',
           control: 'text',
-          when: bankTransfer,
+          when: needsAccount,
           help:
             'bank transfer enabled as payment method. ' +
             'Account details entered below for transfer will be shown on all unpaid invoices.',
@@ -132,7 +129,7 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
           key: 'accountNumber',
           label: 'Account Number',
           control: 'text',
-          when: bankTransfer,
+          when: needsAccount,
         },
       ],
     },

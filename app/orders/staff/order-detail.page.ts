@@ -9,6 +9,7 @@ import { optionsText } from '#domain/cart';
 import { DocumentError } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
 import { fromCents } from '#domain/money';
+import { isByCard, paidNow } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
@@ -64,6 +65,7 @@ export class OrderDetail {
     const order = this.order();
     return !order?.archived && (order!.refundedAmount > 0 || (!!this.flow.steps() && !this.returnNextOrderStatus()));
   });
+  protected readonly byCard = computed(() => isByCard(this.order()!.paymentType, this.order()!));
   /** In cents. */
   protected readonly left = computed(() => paymentIn('orders', this.order()!).left);
 
@@ -79,7 +81,7 @@ export class OrderDetail {
   private markInstorePayment(paymentType: string) {
     const pay = updateCopies(this.database, 'orders', this.order()!, ({ paid }) => {
       if (paid) throw new DocumentError('denied', 'This order has been paid meanwhile.');
-      return { paymentType, paid: true, paidAt: new Date() };
+      return { paymentType, ...paidNow(paymentType) };
     });
     return this.feedback.saved(pay);
   }
