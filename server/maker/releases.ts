@@ -16,6 +16,11 @@ export const releases: Release[] = [
         name: 'What needs you stands on your dashboard',
         announcementNotes: 'When money or a message can’t get through by itself, you read there what happened, and say what to do.',
       },
+      {
+        name: 'Your own card reader is a way to pay in store',
+        announcementNotes:
+          'Also if you call it “Stripe”: reports give it a row of its own, and what goes back to somebody you give back and note yourself, as with cash.',
+      },
     ],
   },
   {
