@@ -245,8 +245,8 @@ export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen:
 type Paying = Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'> & CardReference;
 
 /**
- * What goes back by itself when a member cancels, in cents: a share of the price without fees, minus earlier refunds. Who never had a place gets
- * everything.
+ * What goes back by itself when a member cancels, in cents: a share of the price without fees, minus earlier refunds. Who never had a
+ * place gets everything.
  */
 export function cancelRefund(booking: Paying & { status?: BookingRecord['status']; refundedAmount?: number }): number {
   const { bookable, bookableItem, paid, paymentMethod, paymentAmount, refundedAmount, status } = booking;
