@@ -1,4 +1,7 @@
-import type { Data } from './documents.ts';
+import type { BookingRecord } from './bookings.ts';
+import type { FormSubmissionRecord } from './forms/form.ts';
+import type { OrderRecord } from './orders.ts';
+import type { SubscriptionPaymentRecord, SubscriptionRecord } from './subscriptions.ts';
 
 /**
  * The copies of a record. Bookings, orders and the like exist twice under one id: the business works with one, the member keeps the
@@ -14,8 +17,21 @@ const places = {
 
 export type Copied = keyof typeof places;
 
+interface Records {
+  bookings: BookingRecord;
+  orders: OrderRecord;
+  formSubmissions: FormSubmissionRecord;
+  subscriptions: SubscriptionRecord;
+  subscriptionPayments: SubscriptionPaymentRecord;
+}
+
+export type RecordOf<K extends Copied> = Records[K];
+type Named<R> = { [F in keyof R]?: unknown };
+/** Some of its fields. Only their names are checked: others' records hold what they like. */
+export type FieldsOf<K extends Copied> = Named<Records[K]>;
+
 /** What is needed to find a record's copies. Customers without an account have no `uid`, and no copy. */
-export interface Owned extends Data {
+export interface Owned {
   id: string;
   uid?: string | null;
 }

@@ -1,6 +1,6 @@
-import { type Copied, type Owned, copiesOf } from '#domain/copies';
+import { type Copied, type FieldsOf, type Owned, type RecordOf, copiesOf } from '#domain/copies';
 import { type Data, DocumentError } from '#domain/documents';
-import type { Changes, Database, Followable, Stop, Transaction, Writer } from '../platform/documents/database';
+import type { Database, Followable, Stop, Transaction, Writer } from '../platform/documents/database';
 
 const isDenied = (error: unknown) => error instanceof DocumentError && error.code === 'denied';
 
@@ -11,10 +11,11 @@ const isDenied = (error: unknown) => error instanceof DocumentError && error.cod
  *     for (const booking of bookings) setCopies(batch, 'bookings', { ...booking, id: database.newId() });
  *     await batch.commit();
  */
-export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
+export function setCopies<K extends Copied>(writer: Writer, kind: K, record: Owned & FieldsOf<K>): void {
   const { business, member } = copiesOf(kind, record);
   // What somebody only saved, and some forms as a whole, are for the member alone
-  const isPrivate = record['form']?.noReview || (record['form'] && record['submitted'] === false);
+  const { form, submitted } = record as Partial<RecordOf<'formSubmissions'>>;
+  const isPrivate = form?.noReview || (form && submitted === false);
   // a guest's has no other place
   if (!isPrivate || !member) writer.set(business, record);
   if (member) writer.set(member, record);
@@ -24,11 +25,11 @@ export function setCopies(writer: Writer, kind: Copied, record: Owned): void {
  * Changes every copy that exists: the member may have deleted theirs, staff may have archived the record. Pass a function if the change
  * depends on the stored record: it may throw to cancel, and add writes to the same transaction.
  */
-export function updateCopies(
+export function updateCopies<K extends Copied>(
   database: Database,
-  kind: Copied,
+  kind: K,
   record: Owned,
-  change: Changes | ((stored: Data, more: Writer) => Changes),
+  change: FieldsOf<K> | ((stored: RecordOf<K>, more: Writer) => FieldsOf<K>),
 ): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   const write = (blindly: boolean) =>
@@ -37,7 +38,7 @@ export function updateCopies(
       const archived = !current && (await read(transaction, archive));
       const stored = current || archived || own;
       if (!stored) throw new DocumentError('missing', 'This has been deleted meanwhile.');
-      const changes = typeof change === 'function' ? change(stored, transaction) : change;
+      const changes = typeof change === 'function' ? change(stored as RecordOf<K>, transaction) : change;
       if (current) transaction.update(business, changes);
       if (own) transaction.update(member!, changes);
       if (archived || (blindly && archived === undefined && own?.['archived'])) transaction.update(archive!, changes);

@@ -229,7 +229,8 @@ export const newSubmission = () => ({
   archived: false,
 });
 
-export type FormSubmissionRecord = ReturnType<typeof newSubmission>;
+/** `mode` is `posMode` where staff have filled it in at the till. */
+export type FormSubmissionRecord = ReturnType<typeof newSubmission> & { mode?: string };
 
 /** What somebody kept with an entity form: an answer under the key of each field, and `index`, by which people order them. */
 export type FormObjectRecord = Data & { id: string; index: number };

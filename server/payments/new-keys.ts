@@ -5,7 +5,7 @@ import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { toCents } from '#domain/money';
 import { remindersPath } from '#domain/reminders';
-import { subscribablesPath } from '#domain/subscriptions';
+import { type SubscriptionRecord, subscribablesPath } from '#domain/subscriptions';
 import { isTestPayment } from '#domain/payments';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
@@ -44,10 +44,10 @@ export function followNewKeys({ clock, documents, jobs }: Business, { provider }
     if (isReal(before)) return;
     write(...hooks);
     const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was only a test', onlyTried: true };
-    for (const record of documents.query({ collection: 'subscriptions', where: [], order: [] }) as Owned[]) {
-      if (!isTestPayment(record['subscriptionId'])) continue;
+    for (const record of documents.query({ collection: 'subscriptions', where: [], order: [] }) as SubscriptionRecord[]) {
+      if (!isTestPayment(record.subscriptionId)) continue;
       write(...withoutSteps(documents, record));
-      if (record['status'] === 'active') write(...changeCopies(documents, 'subscriptions', record, ended));
+      if (record.status === 'active') write(...changeCopies(documents, 'subscriptions', record, ended));
     }
     testMode.endSubscriptions();
   });

@@ -21,7 +21,7 @@ export function refundFunction(business: Pick<Business, 'clock' | 'documents' | 
   /** Uses the record as it is stored by now, since it may have been archived while the provider was asked. */
   function note(body: Data, amount: number): Write[] {
     const { kind, record } = findSale(documents, body);
-    return changeCopies(documents, kind, record, { refundedAmount: sum([record['refundedAmount'] ?? 0, fromCents(amount)]) });
+    return changeCopies(documents, kind, record, { refundedAmount: sum([record.refundedAmount ?? 0, fromCents(amount)]) });
   }
 
   const begunAt = ({ kind, id }: Data) => `cardRefunds/${kind}-${id}`;
@@ -60,7 +60,7 @@ export function refundFunction(business: Pick<Business, 'clock' | 'documents' | 
       const amount = checkAmount(body['amount']);
       const { kind, record } = findSale(documents, body);
       const { comesBack, charge, payment, left } = paymentIn(kind, record);
-      if ((record['refundedAmount'] ?? 0) !== body['refunded']) throw new CallError(409, 'Somebody else has refunded this meanwhile.');
+      if ((record.refundedAmount ?? 0) !== body['refunded']) throw new CallError(409, 'Somebody else has refunded this meanwhile.');
       if (amount > left) throw new CallError(400, 'This is more than what was paid.');
       const paidBy = comesBack && (charge ?? payment);
       if (!paidBy) return documents.write(note(body, amount));

@@ -1,3 +1,4 @@
+import type { BookingRecord } from '#domain/bookings';
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
@@ -89,7 +90,7 @@ export function savedCardFunctions(
     if (!begun) return;
     const { amount, paymentMethodId } = begun;
     const charge = chargeFor({ ...bookingOf(id, uid), id, uid }, { amount, paymentMethodId });
-    const isOpen = () => bookingOf(id, uid)?.['paid'] === false;
+    const isOpen = () => bookingOf(id, uid)?.paid === false;
     const nothing = new CardProviderError(404, { message: 'Nothing was charged.' });
     await once({
       ...charge,
@@ -128,9 +129,9 @@ export function savedCardFunctions(
   return [ofBooking, { path: 'stripe/intents/payment/pos/return', who: 'staff', run: ({ body }) => sales.giveBack(idIn(body['saleId'])) }];
 }
 
-function unpaid(record: Owned | null): Owned {
+function unpaid(record: BookingRecord | null): BookingRecord {
   if (!record) throw gone();
-  if (record['paid']) throw new CallError(409, 'This booking has been paid meanwhile.');
+  if (record.paid) throw new CallError(409, 'This booking has been paid meanwhile.');
   return record;
 }
 

@@ -1,6 +1,6 @@
 /** Consistency of the two copies of a sale: the member's copy may only contain what was accepted in the business's copy. */
 
-import { copiesOf } from '#domain/copies';
+import { type FieldsOf, copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { compareValues } from '#domain/queries';
 import type { Documents, Guarded } from '../business.ts';
@@ -32,12 +32,12 @@ export function guardOwnCopies(documents: Documents, kind: Sold | 'subscriptions
 }
 
 /** Corrects fields in both copies. */
-export function correctCopies(
+export function correctCopies<K extends Sold | 'subscriptions'>(
   documents: Documents,
   { correct, write, params }: Guarded,
-  kind: Sold | 'subscriptions',
+  kind: K,
   uid: string | null,
-  fields: Data,
+  fields: FieldsOf<K>,
 ) {
   correct(fields);
   const own = copiesOf(kind, { id: params['id']!, uid }).member;

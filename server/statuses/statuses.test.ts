@@ -53,7 +53,7 @@ test('members hear once of each step that has a message, whatever goes through t
     assert.deepEqual(await sent(), []);
 
     await updateCopies(asSam, kind, record, { status: 'checked' });
-    await updateCopies(asSam, kind, record, { seen: true });
+    await updateCopies(asSam, kind, record, { archived: false });
     assert.deepEqual(await sent(), kind === 'orders' && !record['uid'] ? [] : [[anna.email, 'All good, see you soon!']], kind);
 
     await updateCopies(asSam, kind, record, { status: 'done' });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Owned } from '#domain/copies';
+import type { FieldsOf, Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { stripeHooksPath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
@@ -61,7 +61,7 @@ async function studio() {
     manualPause: false,
     ...changes,
   });
-  const store = async (person: Person, stored: Owned) => {
+  const store = async (person: Person, stored: Owned & FieldsOf<'subscriptions'>) => {
     const batch = (await asMember(person)).batch();
     setCopies(batch, 'subscriptions', stored);
     await batch.commit();

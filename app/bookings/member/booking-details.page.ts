@@ -244,7 +244,7 @@ export class BookingDetailsPage {
 
   private change(changes: Partial<BookingRecord> | ((stored: BookingRecord) => Partial<BookingRecord>)): Promise<boolean> {
     const record = { id: this.id()!, uid: this.auth.uid() };
-    return this.overlays.busy(() => this.feedback.saved(updateCopies(this.database, 'bookings', record, changes as never)));
+    return this.overlays.busy(() => this.feedback.saved(updateCopies(this.database, 'bookings', record, changes)));
   }
 
   protected displayInvoice() {

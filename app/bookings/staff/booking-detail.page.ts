@@ -33,7 +33,7 @@ import { EmptyComponent } from '../../kit/empty.component';
 import { FactsComponent } from '../../kit/facts.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
-import type { Changes, Writer } from '../../platform/documents/database';
+import type { Writer } from '../../platform/documents/database';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { BookingService } from '../booking.service';
@@ -135,12 +135,15 @@ export class BookingDetail {
   /** What can still be given back, in cents. */
   protected readonly left = computed(() => paymentIn('bookings', this.booking()!).left);
 
-  private update(change: Changes | ((stored: BookingRecord, more: Writer) => Changes)): Promise<void> {
-    return updateCopies(this.database, 'bookings', this.booking() ?? this.selected()!, change as Changes);
+  private update(change: Partial<BookingRecord> | ((stored: BookingRecord, more: Writer) => Partial<BookingRecord>)): Promise<void> {
+    return updateCopies(this.database, 'bookings', this.booking() ?? this.selected()!, change);
   }
 
   /** Says so once it is stored, or why it isn't. */
-  private async change(change: Changes | ((stored: BookingRecord) => Changes), ...said: [string, string | null, string]) {
+  private async change(
+    change: Partial<BookingRecord> | ((stored: BookingRecord) => Partial<BookingRecord>),
+    ...said: [string, string | null, string]
+  ) {
     if (await this.feedback.saved(this.update(change))) await this.feedback.presentAlert(...said);
   }
 
