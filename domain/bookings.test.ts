@@ -12,7 +12,7 @@ import {
   pointsPaid,
 } from './bookings.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
-import type { Data } from './documents.ts';
+import type { FieldsOf } from './copies.ts';
 import { type RewardAssetRule, newRewardProgram, newRule } from './rewards.ts';
 
 test('what a booking costs', () => {
@@ -63,7 +63,7 @@ test('what goes back to the card when a member cancels', () => {
 test('who waits gets back all that was paid by card, and is let in if that can be undone for free', () => {
   const now = new Date('2030-01-07T09:00:00Z');
   const startTime = new Date('2030-01-08T09:00:00Z');
-  const table: [terms: Partial<BookableRecord>, payment: Data, isFree: boolean, cents: number][] = [
+  const table: [terms: Partial<BookableRecord>, payment: Partial<BookingRecord>, isFree: boolean, cents: number][] = [
     [{}, { paid: false }, true, 0],
     [{ allowUserCancel: false }, { paid: false }, false, 0],
     [{ userCantCancelWithinXDaysPrior: 2 }, { paid: false }, false, 0],
@@ -82,7 +82,7 @@ test('who waits gets back all that was paid by card, and is let in if that can b
       status: 'request',
       paid: true,
       ...payment,
-    } as unknown as BookingRecord;
+    } satisfies FieldsOf<'bookings'> as unknown as BookingRecord;
     const name = JSON.stringify([terms, payment]);
     assert.equal(isFreeToCancel(waits, now), isFree, name);
     assert.equal(cancelRefund(waits), cents, name);
@@ -120,7 +120,7 @@ test('until when a member can cancel a booking, or move an appointment', () => {
 test('which points a booking was paid with', () => {
   const rule = (claimCost: number, more: Partial<RewardAssetRule> = {}) =>
     ({ ...newRule('claimer'), claimerAssetType: 'bookable', selectedAssetId: 'yoga', claimCost, ...more }) as RewardAssetRule;
-  const table: [name: string, booking: Data, rules: RewardAssetRule[], points: number][] = [
+  const table: [name: string, booking: FieldsOf<'bookings'>, rules: RewardAssetRule[], points: number][] = [
     ['by what was taken', { claimsTaken: true, bookable: { rewardCost: 7 } }, [rule(3)], 7],
     ['by what the program asks', { claimsTaken: true, bookable: { rewardCost: null } }, [rule(3)], 10],
     ['by the bookable', { bookable: { rewardCost: 5, rewardPrograms: ['visits'] } }, [rule(3)], 5],

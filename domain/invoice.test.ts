@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BookingRecord } from './bookings.ts';
+import type { FieldsOf } from './copies.ts';
 import { type Invoice, bookingInvoice, orderInvoice, subscriptionInvoice } from './invoice.ts';
 import { sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
@@ -20,14 +21,14 @@ test('the lines of an invoice add up to its total, and its tax is a part of that
     price: 67.1,
     paid: true,
     paymentType: 'stripe',
-  } as unknown as OrderRecord;
+  } satisfies FieldsOf<'orders'> as unknown as OrderRecord;
   const booking = {
     bookable: { gst: 'inclusive' },
     bookableItem: { price: 40 },
     bookableName: 'yoga',
     discountApplied: 10,
     paid: false,
-  } as unknown as BookingRecord;
+  } satisfies FieldsOf<'bookings'> as unknown as BookingRecord;
   const paid = { ...booking, paid: true, paymentAmount: 44, inappFeesApplied: 4 } as BookingRecord;
   const shared = { ...booking, paid: true, paymentAmount: null } as BookingRecord;
   const pilates = {
@@ -35,7 +36,7 @@ test('the lines of an invoice add up to its total, and its tax is a part of that
     number: 3,
     bookableName: 'classes',
     bookableItem: { name: 'pilates', price: 40 },
-  } as unknown as BookingRecord;
+  } satisfies FieldsOf<'bookings'> as unknown as BookingRecord;
 
   const cases: [Invoice, rows: string[], tax: number, total: number][] = [
     [orderInvoice(order, taxes), ['mat (2) 44', 'shirt (1) 22', 'Discounted -11', 'Fees 1.1', 'Shipping 11'], 6.1, 67.1],

@@ -1,27 +1,31 @@
 /** Refunds: how much of a payment can still be given back. */
 
 import { type BookingRecord, amountPaid } from './bookings.ts';
-import type { Data } from './documents.ts';
 import { toCents } from './money.ts';
+import type { OrderRecord } from './orders.ts';
 import { wayToPay } from './payments.ts';
 
 /** What was sold, and can be given back for money. */
 export type Refundable = 'orders' | 'bookings';
 
+type Both = 'paid' | 'chargeId' | 'paymentIntentId' | 'refundedAmount';
+type Paid = Partial<Pick<OrderRecord, Both | 'paymentType' | 'price'>> &
+  Partial<Pick<BookingRecord, Both | 'paymentMethod' | 'paymentAmount' | 'bookableItem' | 'inappFeesApplied'>>;
+
 /** How such a record was paid, and how much of that can still go back, in cents. */
-export function paymentIn(kind: Refundable, record: Data) {
+export function paymentIn(kind: Refundable, record: Paid) {
   const { paid, paymentType, paymentMethod, price, chargeId, paymentIntentId, refundedAmount } = record;
   const amount = kind === 'orders' ? price : amountPaid(record as BookingRecord);
   return {
     comesBack: wayToPay(kind === 'orders' ? paymentType : paymentMethod, { paymentIntentId, chargeId }).comesBack,
-    charge: (chargeId as string | null) || null,
-    payment: (paymentIntentId as string | null) || null,
+    charge: chargeId || null,
+    payment: paymentIntentId || null,
     left: paid ? Math.max(0, toCents(amount ?? 0) - toCents(refundedAmount ?? 0)) : 0,
   };
 }
 
 /** Whether staff have put away an order that was neither paid nor handed out. Its stock is back. */
-export const isCalledOff = ({ stockTaken }: Data): boolean => stockTaken === false;
+export const isCalledOff = ({ stockTaken }: Partial<OrderRecord>): boolean => stockTaken === false;
 
 /** Whether an order was refunded completely. A partial refund doesn't undo it. */
-export const isUndone = (order: Data): boolean => order['refundedAmount'] > 0 && !paymentIn('orders', order).left;
+export const isUndone = (order: Partial<OrderRecord>): boolean => (order.refundedAmount ?? 0) > 0 && !paymentIn('orders', order).left;

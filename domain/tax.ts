@@ -1,7 +1,6 @@
 /** Tax (GST, VAT) in what was sold. Each sale keeps the rate of its day, so that a new one changes no invoice of before. */
 
 import { type BookingRecord, bookingTotal } from './bookings.ts';
-import type { Data } from './documents.ts';
 import { payable, taxIn } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 
@@ -16,11 +15,19 @@ export interface Taxes {
   formerTax?: { rate: number | null; until: Date } | null;
 }
 
+/** Orders, bookings and payments each have a time of another name. */
+interface Sale {
+  taxRate?: number | null;
+  sentAt?: unknown;
+  time?: unknown;
+  date?: unknown;
+}
+
 /** The rate of a sale's own day. */
-export function taxRateOf(sale: Data, location: Partial<Taxes> | null | undefined): number | null {
-  if (sale['taxRate'] !== undefined) return sale['taxRate'];
+export function taxRateOf(sale: Sale, location: Partial<Taxes> | null | undefined): number | null {
+  if (sale.taxRate !== undefined) return sale.taxRate;
   const { taxRate = null, formerTax } = location ?? {};
-  const soldAt: unknown = sale['sentAt'] ?? sale['time'] ?? sale['date'];
+  const soldAt: unknown = sale.sentAt ?? sale.time ?? sale.date;
   return formerTax && soldAt instanceof Date && soldAt < formerTax.until ? formerTax.rate : taxRate;
 }
 

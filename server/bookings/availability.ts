@@ -1,6 +1,5 @@
 import { type BookableItem, type BookableRecord, bookablesPath, itemsOf, optionsOf, placeholdersPath } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
-import type { Data } from '#domain/documents';
 import { type Calendar, bookableUntil, timesIn } from '#domain/free-times';
 import { textOf } from '#domain/encoding';
 import type { Business, CloudFunction } from '../business.ts';
@@ -14,12 +13,12 @@ export const waitingList = 'waiting list';
 /** Free times are computed for this much time at once. */
 const stretch = 28 * 24 * 60 * 60 * 1000;
 
-const isAppointment = (booking: Data) => booking['bookable']?.type === 'ongoing';
+const isAppointment = (booking: Partial<BookingRecord>) => booking.bookable?.type === 'ongoing';
 
 /** What a booking takes. Places are also held for those who wait for them. */
-const takenBy = (booking: Data | null) =>
-  booking?.['status'] === 'confirmed' || (booking?.['status'] === 'request' && !isAppointment(booking))
-    ? ['status', 'bookableId', 'bookableItemId', 'number', 'startTime', 'endTime'].map((field) => booking[field] ?? null)
+const takenBy = (booking: Partial<BookingRecord> | null) =>
+  booking?.status === 'confirmed' || (booking?.status === 'request' && !isAppointment(booking))
+    ? (['status', 'bookableId', 'bookableItemId', 'number', 'startTime', 'endTime'] as const).map((field) => booking[field] ?? null)
     : null;
 
 const areSame = (a: readonly Date[] | null | undefined, b: readonly Date[]) =>

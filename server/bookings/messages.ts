@@ -16,7 +16,7 @@ import { tellStaff } from '../statuses/tell-staff.ts';
 const hour = 60 * 60 * 1000;
 const [reminder, move] = ['reminder of a booking', 'moved booking'];
 
-const refundedOf = (booking: Data | null): number => booking?.['refundedAmount'] || 0;
+const refundedOf = (booking: BookingRecord | null): number => booking?.refundedAmount || 0;
 
 /** The status messages for a change, in order. */
 function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNotification[] {
@@ -143,4 +143,4 @@ const bookableOf = (documents: Documents, booking: BookingRecord) =>
 
 const titleOf = (bookable: BookableRecord, booking: BookingRecord): string => bookingTitle({ ...booking, bookable });
 
-const beginning = (booking: Data | null): Date | null => (booking?.['status'] === 'confirmed' && booking['startTime']) || null;
+const beginning = (booking: Partial<BookingRecord> | null): Date | null => (booking?.status === 'confirmed' && booking.startTime) || null;

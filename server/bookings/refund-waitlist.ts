@@ -2,7 +2,7 @@
 
 import { type BookingRecord, claimedProgram, pointsPaid, wasUsed } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
-import type { Data, Write } from '#domain/documents';
+import type { Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, programsPath } from '#domain/rewards';
@@ -15,12 +15,16 @@ import { awarding } from '../rewards/stamps.ts';
 const kind = 'waited in vain';
 
 /** The card payment that is left, in cents. Cash is refunded at the till. */
-export const paidByCard = (booking: Data) => (({ comesBack, left }) => (comesBack ? left : 0))(paymentIn('bookings', booking));
+export const paidByCard = (booking: Partial<BookingRecord>) =>
+  (({ comesBack, left }) => (comesBack ? left : 0))(paymentIn('bookings', booking));
 
 type Parts = Pick<Business, 'clock' | 'documents'>;
 
 /** What gives everything back to somebody who never had a place, and what the booking says about it then. */
-export function givingAllBack(business: Parts, booking: BookingRecord): { writes: Write[]; fields: Data } {
+export function givingAllBack(
+  business: Parts,
+  booking: BookingRecord,
+): { writes: Write[]; fields: Pick<BookingRecord, 'refundedAmount' | 'refundedPoints'> } {
   const { documents } = business;
   const { id, refundedAmount = 0, refundedPoints = 0, uid } = booking;
   const { cents, writes } = giveAllBack(documents, `bookings/${id}`, booking.paymentIntentId, paidByCard(booking));
@@ -35,9 +39,9 @@ export function givingAllBack(business: Parts, booking: BookingRecord): { writes
 }
 
 /** When the waiting list is over, for a booking that was paid by card or with stamps. */
-const overAt = (booking: Data | null): Date | null =>
-  booking?.['status'] === 'request' && !wasUsed(booking as BookingRecord) && (paidByCard(booking) || booking['claimsTaken'])
-    ? (booking['endTime'] ?? booking['startTime'])
+const overAt = (booking: Partial<BookingRecord> | null): Date | null =>
+  booking?.status === 'request' && !wasUsed(booking as BookingRecord) && (paidByCard(booking) || booking.claimsTaken)
+    ? (booking.endTime ?? booking.startTime ?? null)
     : null;
 
 /** Refunds everything to those who are still waiting then. */

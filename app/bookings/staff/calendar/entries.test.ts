@@ -48,7 +48,7 @@ test('an appointment is followed by its second part and by the preparation', () 
       endTime: at(7, 10),
       firstName: 'anna',
       lastName: "o'neil",
-    } as unknown as BookingRecord;
+    } satisfies Partial<BookingRecord> as unknown as BookingRecord;
     const events = appointments(calendar, [booking, { ...booking, bookableId: 'another' }]);
     assert.deepEqual(read(events), ["Studio (Anna O'Neil) | 7 9:30 | 7 10:00", ...pieces]);
     assert.equal(new Set(events.map(({ meta }) => meta.eid)).size, events.length);
