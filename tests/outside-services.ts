@@ -1,13 +1,34 @@
-import { createServer, type Socket } from 'node:net';
+import { createECDH, randomBytes } from 'node:crypto';
+import { createServer as createWebServer } from 'node:http';
+import https from 'node:https';
+import { type AddressInfo, createServer, type Socket } from 'node:net';
+import { PassThrough, Readable } from 'node:stream';
+import { text as textOf } from 'node:stream/consumers';
 import { mock } from 'node:test';
 import Stripe from 'stripe';
 import type { Data } from '#domain/documents';
+import { tokenOf } from '#domain/push-tokens';
 
 /**
  * How a service outside behaves. "fails" answers 500 and has done nothing, "fails afterwards" has done it all the same, "loses answers" too,
- * but nothing arrives, and "silent" takes the request and says nothing.
+ * but nothing arrives. "silent" takes the request and says nothing, "slow" does it and answers when nobody waits any more: `waitAtMost`
+ * makes that soon.
  */
-export type Weather = 'fine' | 'off' | 'silent' | 'fails' | 'fails afterwards' | 'loses answers';
+export type Weather = 'fine' | 'off' | 'silent' | 'slow' | 'fails' | 'fails afterwards' | 'loses answers';
+
+/** Nobody waits longer than so many milliseconds for an answer, where it would be half a minute. */
+export function waitAtMost(time: number) {
+  const { timeout } = AbortSignal;
+  mock.method(AbortSignal, 'timeout', (longest: number) => timeout.call(AbortSignal, Math.min(longest, time)));
+}
+
+/** Nothing comes any more until whoever asks gives up. */
+const givenUp = (signal?: AbortSignal | null) =>
+  new Promise<never>((_, reject) => {
+    const end = () => reject(signal!.reason as Error);
+    if (signal?.aborted) end();
+    else signal?.addEventListener('abort', end);
+  });
 
 /** What stands between a service and whoever asks it. `turn` changes it, for so many requests or until it is turned again. */
 export function weather() {
@@ -21,13 +42,23 @@ export function weather() {
       if (left-- <= 0) [state, left] = ['fine', Infinity];
       const today = state;
       if (today === 'off') throw new TypeError('fetch failed');
-      if (today === 'silent') return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason as Error)));
-      const said = await answer();
+      const said = today === 'silent' ? null : await answer();
+      if (!said || today === 'slow') return givenUp(signal);
       if (today === 'loses answers') throw new TypeError('fetch failed');
       return said;
     },
   };
 }
+
+type Outside = ReturnType<typeof weather>;
+
+/** For services that remember no answers: asked again, they do it again. */
+const forgetful = (outside: Outside, answer: () => Response | Promise<Response>, signal?: AbortSignal | null) =>
+  outside.through(async () => {
+    const today = outside.now();
+    const said = today === 'fails' ? null : await answer();
+    return said && today !== 'fails afterwards' ? said : Response.json({}, { status: 500 });
+  }, signal);
 
 /**
  * Plays the real card service for a business in this process: whatever is made there gets an id, and `asked` tells of it. `lists` has what
@@ -65,24 +96,126 @@ export function playCardService(secretKey: string, lists: Record<string, { creat
 
 /**
  * Plays the mail and the SMS service, which take one key each: "SG.good", and "token" for the account "AC1". With "SG.offline" the
- * mail service isn't reached. Gives what they were sent.
+ * mail service isn't reached. Gives what they were sent. They refuse what the real ones refuse: an address without "@", a number without
+ * "+", and a text of more than 1600 characters. The SMS service tells what it has sent to a number.
  */
-export function playMessageServices() {
+export function playMessageServices({ mails = weather(), texts = weather(), now = () => new Date() } = {}) {
   const { fetch } = globalThis;
   const sent: string[] = [];
+  const made: { to: string; body: string; date_created: string }[] = [];
+
+  function takeMail(body: string) {
+    const { email } = JSON.parse(body).personalizations[0].to[0];
+    if (!String(email).includes('@')) {
+      const error = { message: 'Does not contain a valid address.', field: 'personalizations.0.to.0.email' };
+      return Response.json({ errors: [error] }, { status: 400 });
+    }
+    sent.push(body);
+    return new Response('{}', { status: 202 });
+  }
+
+  function takeText(text: string) {
+    const [to, body] = ['To', 'Body'].map((name) => new URLSearchParams(text).get(name) ?? '') as [string, string];
+    const refuse = (code: number, message: string) => Response.json({ status: 400, code, message }, { status: 400 });
+    if (!to.startsWith('+')) return refuse(21211, `Invalid 'To' Phone Number: ${to}`);
+    if (body.length > 1600) return refuse(21617, 'The concatenated message body exceeds the 1600 character limit');
+    sent.push(text);
+    made.push({ to, body, date_created: now().toUTCString() });
+    return Response.json({ status: 'queued' }, { status: 201 });
+  }
+
   mock.method(globalThis, 'fetch', async (url: string | URL, request: RequestInit = {}) => {
-    const { host } = new URL(url);
+    const { host, searchParams } = new URL(url);
     if (!['api.sendgrid.com', 'api.twilio.com'].includes(host)) return fetch(url, request);
+    const isMail = host === 'api.sendgrid.com';
     const login = new Headers(request.headers).get('authorization')!;
     if (login === 'Bearer SG.offline') throw new TypeError('fetch failed');
-    if (!['Bearer SG.good', `Basic ${btoa('AC1:token')}`].includes(login)) {
-      const message = 'The key is not valid.';
-      return Response.json(host === 'api.sendgrid.com' ? { errors: [{ message }] } : { message }, { status: 401 });
-    }
-    sent.push(String(request.body));
-    return new Response('{}', { status: 202 });
+    const answer = () => {
+      if (!['Bearer SG.good', `Basic ${btoa('AC1:token')}`].includes(login)) {
+        const message = 'The key is not valid.';
+        return Response.json(isMail ? { errors: [{ message }] } : { message }, { status: 401 });
+      }
+      if (isMail) return takeMail(String(request.body));
+      if (request.method === 'POST') return takeText(String(request.body));
+      return Response.json({ messages: made.filter(({ to }) => to === searchParams.get('To')).reverse() });
+    };
+    return forgetful(isMail ? mails : texts, answer, request.signal);
   });
   return sent;
+}
+
+/**
+ * Plays the push services of browsers: `device` gives the token of a new one, `sent` has the devices that got a message, and `answers` what
+ * is said for single ones: 410 is gone, 403 a wrong key, 413 a message of more than 4096 bytes.
+ */
+export function playPushServices({ outside = weather() } = {}) {
+  const sent: string[] = [];
+  const asked: string[] = [];
+  const answers = new Map<string, number>();
+  mock.method(https, 'request', ({ path }: { path: string }, done: (answer: Readable) => void) => {
+    const device = path.slice(1);
+    let size = 0;
+    const request = Object.assign(new PassThrough(), { setTimeout() {} });
+    const take = () => {
+      const status = answers.get(device) ?? (size > 4096 ? 413 : 201);
+      if (status === 201) sent.push(device);
+      return new Response(null, { status });
+    };
+    const arrive = ({ status }: Response) => done(Object.assign(Readable.from(['']), { statusCode: status, headers: {} }));
+    request.on('data', (chunk: Buffer) => (size += chunk.length));
+    request.on('end', () => {
+      asked.push(device);
+      forgetful(outside, take, AbortSignal.timeout(1)).then(arrive, (error: Error) => request.emit('error', error));
+    });
+    return request;
+  });
+  return {
+    sent,
+    /** Also in vain. */
+    asked,
+    answers,
+    turn: outside.turn,
+    device(name: string) {
+      const keys = createECDH('prime256v1');
+      keys.generateKeys();
+      const secrets = { p256dh: keys.getPublicKey('base64url'), auth: randomBytes(16).toString('base64url') };
+      return tokenOf({ endpoint: `https://fcm.googleapis.com/${name}`, keys: secrets });
+    },
+  };
+}
+
+/** A system that takes webhooks. `calls` has what it got, also where its answer didn't arrive. */
+export async function webhookReceiver() {
+  const calls: { headers: NodeJS.Dict<string | string[]>; body: Data }[] = [];
+  const outside = weather();
+  const server = createWebServer(async (request, answer) => {
+    const body = JSON.parse(await textOf(request));
+    const take = () => {
+      calls.push({ headers: request.headers, body });
+      return new Response();
+    };
+    forgetful(outside, take).then(
+      ({ status }) => answer.writeHead(status).end(),
+      () => request.socket.destroy(),
+    );
+  });
+  const listen = (port = 0) => new Promise<void>((done) => server.listen(port, '127.0.0.1', done));
+  const close = async () => {
+    server.closeAllConnections();
+    if (server.listening) await new Promise((done) => server.close(done));
+  };
+  await listen();
+  const { port } = server.address() as AddressInfo;
+  return {
+    url: `http://127.0.0.1:${port}/`,
+    calls,
+    async turn(next: Weather, times?: number) {
+      outside.turn(next, times);
+      await close();
+      if (next !== 'off') await listen(port);
+    },
+    [Symbol.asyncDispose]: close,
+  };
 }
 
 /** What the card service sends when it has charged a subscription, or has failed to. */
@@ -95,11 +228,11 @@ export function invoiceEvent(id: string, type: 'succeeded' | 'failed', invoice: 
   };
 }
 
-type MailServerState = 'right' | 'refuses' | 'knows nobody' | 'down';
+type MailServerState = 'right' | 'refuses' | 'knows nobody' | 'down' | 'silent' | 'loses answers';
 
 /**
  * A mail server that takes or refuses one mail after another, each after so many milliseconds. With `turn` it refuses them all, doesn't
- * know the business's password, or is down. It has no mailbox for the addresses in `unknown`, and `asked` has whom it was asked for.
+ * know the business's password, is down, lets everybody in and says nothing, or takes the mail and hangs up. It has no mailbox for the addresses in `unknown`, and `asked` has whom it was asked for.
  */
 export async function mailServer({ refuses = false, takes = 0 } = {}) {
   const mails: string[] = [];
@@ -121,7 +254,7 @@ export async function mailServer({ refuses = false, takes = 0 } = {}) {
       if (/^DATA/.test(line)) return '354 go on';
       return /^QUIT/.test(line) ? '221 bye' : '250 fine';
     };
-    socket.write('220 ready\r\n');
+    if (state !== 'silent') socket.write('220 ready\r\n');
     socket.on('data', (chunk) => {
       const lines = (rest + chunk.toString()).split('\r\n');
       rest = lines.pop()!;
@@ -134,7 +267,8 @@ export async function mailServer({ refuses = false, takes = 0 } = {}) {
         else {
           mails.push(text);
           text = null;
-          setTimeout(() => socket.write('250 taken\r\n'), takes);
+          if (state === 'loses answers') socket.destroy();
+          else setTimeout(() => socket.write('250 taken\r\n'), takes);
         }
       }
     });
