@@ -1,10 +1,14 @@
 import { createECDH, randomBytes } from 'node:crypto';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { createServer as createWebServer } from 'node:http';
 import https from 'node:https';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
 import { text as textOf } from 'node:stream/consumers';
 import { mock } from 'node:test';
+import { JWT } from 'google-auth-library';
 import Stripe from 'stripe';
 import type { Data } from '#domain/documents';
 import { tokenOf } from '#domain/push-tokens';
@@ -182,6 +186,35 @@ export function playPushServices({ outside = weather() } = {}) {
       return tokenOf({ endpoint: `https://fcm.googleapis.com/${name}`, keys: secrets });
     },
   };
+}
+
+/**
+ * Plays the push service of Android phones for a business with this `key`. `sent` has what phones show, `asked` each phone that it was asked
+ * for, and `answers` what is said for single ones: 404 is gone, 403 another app's, 400 a message of more than 4096 bytes.
+ */
+export function playPhonePush() {
+  const { fetch } = globalThis;
+  const outside = weather();
+  const answers = new Map<string, number>();
+  const sent: Data[] = [];
+  const asked: string[] = [];
+  const key = join(mkdtempSync(join(tmpdir(), 'push-')), 'key.json');
+  writeFileSync(key, JSON.stringify({ client_email: 'a@b.c', private_key: 'key', project_id: 'studio' }));
+  mock.method(JWT.prototype, 'getAccessToken', async () => ({ token: 'access' }));
+  mock.method(globalThis, 'fetch', async (url: string | URL, request: RequestInit = {}) => {
+    if (!String(url).startsWith('https://fcm.googleapis.com/v1/projects/studio/')) return fetch(url, request);
+    const { message } = JSON.parse(String(request.body)) as { message: Data };
+    const { token, notification, data } = message;
+    asked.push(token);
+    const take = () => {
+      const isTooLong = Buffer.byteLength(JSON.stringify({ notification, data })) > 4096;
+      const status = answers.get(token) ?? (isTooLong ? 400 : 200);
+      if (status === 200) sent.push(message);
+      return Response.json({}, { status });
+    };
+    return forgetful(outside, take, request.signal);
+  });
+  return { key, turn: outside.turn, answers, sent, asked };
 }
 
 /** A system that takes webhooks. `calls` has what it got, also where its answer didn't arrive. */

@@ -1,19 +1,14 @@
 import assert from 'node:assert/strict';
-import { createECDH, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer as createWebServer, request } from 'node:http';
-import { mkdtemp, writeFile } from 'node:fs/promises';
-import https from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { networkInterfaces, tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { PassThrough, Readable } from 'node:stream';
+import { networkInterfaces } from 'node:os';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { JWT } from 'google-auth-library';
-import { openAppToken, tokenOf } from '#domain/push-tokens';
+import { openAppToken, subscriptionOf, tokenOf } from '#domain/push-tokens';
 import { put, testBusiness } from '../../tests/business.ts';
-import { mailServer } from '../../tests/outside-services.ts';
+import { mailServer, playPhonePush, playPushServices } from '../../tests/outside-services.ts';
+import type { Business } from '../business.ts';
 import type { Waiting } from './outbox.ts';
 
 const mail = { kind: 'email', to: 'anna@example.com', subject: 'Your class', text: 'See you at http://localhost/#/bookings' } as const;
@@ -30,6 +25,15 @@ const status = (
       .on('error', failed)
       .end(),
   );
+
+const phone = ({ uid }: { uid: string }, token: string, platform = 'android') =>
+  ({ type: 'set', path: `users/${uid}/pushTokens/${token}`, data: { token, platforms: [platform, 'mobile'] } }) as const;
+
+const tokensOf = ({ documents }: Pick<Business, 'documents'>, { uid }: { uid: string }) =>
+  documents
+    .query({ collection: `users/${uid}/pushTokens`, where: [], order: [] })
+    .map(({ id }) => String(id))
+    .sort();
 
 async function until<T>(look: () => Promise<T> | T, fits: (found: T) => boolean): Promise<T> {
   for (let tries = 0; ; tries++) {
@@ -177,68 +181,77 @@ test('a push reaches the open app of each device, and a device belongs to whoeve
   assert.deepEqual(owned(ben.uid).sort(), Array.from({ length: 10 }, (_, n) => openAppToken(`d${n + 2}`)).sort());
 });
 
-test('a browser gets the notification through its push service, and is forgotten once that no longer knows it', async (context) => {
-  const answers: Record<string, number> = { '/fresh': 201, '/gone': 410 };
-  const asked: string[] = [];
-  // The browsers' push services are the only ones that the backend calls, so one of them is played here.
-  context.mock.method(https, 'request', ({ hostname, path }: { hostname: string; path: string }, done: (answer: Readable) => void) => {
-    asked.push(hostname + path);
-    const answer = Object.assign(Readable.from(['']), { statusCode: answers[path], headers: {} });
-    return Object.assign(new PassThrough().on('finish', () => done(answer)).resume(), { setTimeout() {} });
-  });
+test('a browser gets the notification through its push service, and is forgotten once that no longer knows it', async () => {
+  const services = playPushServices();
   await using business = await testBusiness();
   const anna = await business.member();
-  const device = (endpoint: string) => {
-    const keys = createECDH('prime256v1');
-    keys.generateKeys();
-    return tokenOf({ endpoint, keys: { p256dh: keys.getPublicKey('base64url'), auth: randomBytes(16).toString('base64url') } });
-  };
-  const [fresh, gone, foreign, phone] = [
-    device('https://fcm.googleapis.com/fresh'),
-    device('https://updates.push.services.mozilla.com/gone'),
-    device('https://169.254.169.254/fcm.googleapis.com/'),
-    'a:phone_token',
-  ];
-  await business.documents.write(
-    [fresh, gone, foreign, phone].map((token) => ({ type: 'set', path: `users/${anna.uid}/pushTokens/${token}`, data: { token } })),
-  );
-  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: 'Hello' });
+  const [fresh, gone] = ['fresh', 'gone'].map(services.device);
+  services.answers.set('gone', 410);
+  // Anybody could write an address into a token
+  const foreign = tokenOf({ ...subscriptionOf(fresh)!, endpoint: 'https://169.254.169.254/fcm.googleapis.com/' });
+  const tokens = [fresh, gone, foreign, 'a:phone_token'];
+  await business.documents.write(tokens.map((token) => ({ type: 'set', path: `users/${anna.uid}/pushTokens/${token}`, data: { token } })));
+  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: '夏祭り'.repeat(999) });
   const left = await until(
     () => waiting(business),
     (messages) => messages.length === 0 || messages[0].error !== null,
   );
-  assert.deepEqual(left, []);
-  assert.deepEqual(asked.sort(), ['fcm.googleapis.com/fresh', 'updates.push.services.mozilla.com/gone']);
-  const tokens = business.documents.query({ collection: `users/${anna.uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
-  assert.deepEqual(tokens.sort(), [fresh, foreign, phone].sort());
+  assert.deepEqual([left, services.sent, services.asked.sort()], [[], ['fresh'], ['fresh', 'gone']]);
+  assert.deepEqual(tokensOf(business, anna), [fresh, foreign, 'a:phone_token'].sort());
 });
 
-test("a phone gets the notification through its system's push service, once the business has a key for it", async (context) => {
-  const folder = await mkdtemp(join(tmpdir(), 'keys-'));
-  const androidPushKey = join(folder, 'key.json');
-  await writeFile(androidPushKey, JSON.stringify({ client_email: 'a@b.c', private_key: 'key', project_id: 'studio' }));
-  context.mock.method(JWT.prototype, 'getAccessToken', async () => ({ token: 'access' }));
-  await using business = await testBusiness({ androidPushKey });
-  const asked: string[] = [];
-  const { fetch } = globalThis;
-  context.mock.method(globalThis, 'fetch', async (url: string, request?: RequestInit) => {
-    if (!url.startsWith('https://fcm.googleapis.com/v1/projects/studio/')) return fetch(url, request);
-    const { token, notification } = JSON.parse(String(request?.body)).message;
-    asked.push(`${token} ${notification.title}`);
-    return new Response('{}', { status: token === 'gone' ? 404 : 200 });
-  });
+test("a phone gets the notification through its system's push service, once the business has a key for it", async () => {
+  const service = playPhonePush();
+  service.answers.set('gone', 404);
+  await using business = await testBusiness({ androidPushKey: service.key });
   const anna = await business.member();
-  const phone = (token: string, platform: string) =>
-    ({ type: 'set', path: `users/${anna.uid}/pushTokens/${token}`, data: { token, platforms: [platform, 'mobile'] } }) as const;
-  await business.documents.write([phone('fresh', 'android'), phone('gone', 'android'), phone('other', 'ios')]);
+  await business.documents.write([phone(anna, 'fresh'), phone(anna, 'gone'), phone(anna, 'other', 'ios')]);
 
-  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: 'Hello' });
+  // Longer than the service takes, though not in letters
+  const text = 'Летний праздник в студии 🎉 '.repeat(120);
+  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text });
   await until(
     () => waiting(business),
     (messages) => messages.length === 0,
   );
-  assert.deepEqual(asked.sort(), ['fresh New', 'gone New']);
-  const kept = business.documents.query({ collection: `users/${anna.uid}/pushTokens`, where: [], order: [] }).map(({ id }) => id);
-  assert.deepEqual(kept.sort(), ['fresh', 'other']);
+  assert.deepEqual(service.asked.sort(), ['fresh', 'gone']);
+  const { title, body } = service.sent[0]!['notification'];
+  assert.equal(title, 'New');
+  assert.ok(body.endsWith('…') && text.startsWith(body.slice(0, -1)) && Buffer.byteLength(body) > 3500, body);
+  assert.deepEqual(tokensOf(business, anna), ['fresh', 'other']);
   assert.deepEqual((await (await fetch(`${business.url}/push/key`)).json()).phones, ['android']);
+});
+
+test('who is refused by the push service gets a mail at once, or else the push later, and the open app shows it once', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  const service = playPhonePush();
+  const otherwise = { kind: 'email', to: 'anna@example.com', subject: 'Called off', text: 'Your class is cancelled.' } as const;
+  const push = { kind: 'push', title: 'Called off', text: 'Your class is cancelled.', otherwise } as const;
+  await using server = await mailServer();
+  for (const smtpUrl of [server.url, null]) {
+    await using business = await testBusiness({ androidPushKey: service.key, smtpUrl });
+    const anna = await business.member();
+    const openApp = openAppToken('laptop');
+    await business.documents.write([phone(anna, 'phone'), phone(anna, openApp)]);
+    const shown = () => business.documents.below(`users/${anna.uid}/pushTokens/${openApp}`);
+    service.asked.length = service.sent.length = 0;
+    service.answers.set('phone', 403);
+
+    await business.outbox.send({ ...push, to: anna.uid });
+    await until(
+      () => waiting(business),
+      ([message]) => !message || message.error !== null,
+    );
+    const seen = shown();
+    assert.equal(seen.length, 1);
+    await business.documents.write(seen.map((path) => ({ type: 'delete', path })));
+    service.answers.clear();
+    business.clock.move({ minutes: 5 });
+    await until(
+      () => waiting(business),
+      (messages) => messages.length === 0,
+    );
+    assert.deepEqual([service.asked.length, service.sent.length, server.mails.length], smtpUrl ? [1, 0, 1] : [2, 1, 1]);
+    assert.deepEqual([shown(), tokensOf(business, anna)], [[], [openApp, 'phone']]);
+  }
 });

@@ -58,7 +58,10 @@ interface Entry {
   waits: Queue | 'staff' | null;
 }
 
-interface Row extends Entry, Waiting {}
+interface Row extends Entry, Waiting {
+  /** When the open app got it. Further tries are for push services alone. */
+  shown: string | null;
+}
 
 type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents' | 'accounts' | 'jobs'>;
 
@@ -75,7 +78,7 @@ export function createOutbox(business: Parts): Outbox {
     CREATE TABLE IF NOT EXISTS outbox_refused (address TEXT PRIMARY KEY, until INTEGER NOT NULL, reason TEXT NOT NULL) WITHOUT ROWID;
   `);
   const columns = db.prepare('PRAGMA table_info(outbox)').all();
-  for (const name of ['report', 'waits']) {
+  for (const name of ['report', 'waits', 'shown']) {
     if (!columns.some((column) => column['name'] === name)) db.exec(`ALTER TABLE outbox ADD COLUMN ${name} TEXT`);
   }
   db.exec('CREATE INDEX IF NOT EXISTS outbox_waiting ON outbox (waits) WHERE waits IS NOT NULL');
@@ -83,6 +86,7 @@ export function createOutbox(business: Parts): Outbox {
   const find = db.prepare('SELECT * FROM outbox WHERE id = ?');
   const all = db.prepare('SELECT * FROM outbox ORDER BY id DESC LIMIT 200');
   const note = db.prepare('UPDATE outbox SET state = ?, error = ?, waits = ? WHERE id = ?');
+  const show = db.prepare('UPDATE outbox SET shown = ? WHERE id = ?');
   const remove = db.prepare('DELETE FROM outbox WHERE id = ?');
   const forget = db.prepare("DELETE FROM outbox WHERE message ->> '$.to' IN (SELECT value FROM json_each(?))");
   const trim = db.prepare("DELETE FROM outbox WHERE state = 'kept' AND id <= ?");
@@ -100,10 +104,11 @@ export function createOutbox(business: Parts): Outbox {
   const reports = createReports(business);
   const awaited = createAwaited();
   const email = createEmail(business);
+  const push = createPush(business);
   const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>, name?: string) => Promise<boolean> } = {
     email: email.send,
     sms: createSms(business),
-    push: createPush(business),
+    push: push.send,
     webhook: createWebhook(business),
   };
   const isConnected: Record<WayOut, () => boolean> = {
@@ -177,6 +182,10 @@ export function createOutbox(business: Parts): Outbox {
     if (outage && queue === 'message in turn' && !isTrial) {
       await lookAgain(outage.id, outage.next);
       return () => wait(row, queue, outage.reason);
+    }
+    if (message.kind === 'push' && !row.shown) {
+      const writes = push.forOpenApps(message, time);
+      if (writes.length > 0) await documents.write(writes, () => void show.run(clock.now().toISOString(), id));
     }
     let isSent = false;
     try {

@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs';
 import type { Message } from '../business.ts';
 import { StartError, type Settings } from '../settings.ts';
+import { fitting } from './fitting.ts';
 
 type Push = Extract<Message, { kind: 'push' }>;
 
-/** Hands a message to a phone system's push service. Gives false when that no longer knows the device. */
-type SendToPhone = (token: string, message: Push) => Promise<boolean>;
+/** Hands a message to a phone system's push service. Gives false when that no longer knows the device. One `name` shows once. */
+type SendToPhone = (token: string, message: Push, name?: string) => Promise<boolean>;
 
 /** The phone systems whose push service the business has a key for. */
 type PhonePush = Partial<Record<'android' | 'ios', SendToPhone>>;
@@ -29,12 +30,20 @@ function readKey(name: string, file: string): string {
 function toAndroid(key: { client_email: string; private_key: string; project_id: string }): SendToPhone {
   const scopes = ['https://www.googleapis.com/auth/firebase.messaging'];
   const account = import('google-auth-library').then(({ JWT }) => new JWT({ email: key.client_email, key: key.private_key, scopes }));
-  return async (token, { title, text, image, data = {} }) => {
+  return async (token, message, name) => {
+    const { image, data = {} } = message;
     const { token: access } = await (await account).getAccessToken();
     const answer = await fetch(`https://fcm.googleapis.com/v1/projects/${key.project_id}/messages:send`, {
       method: 'POST',
       headers: { 'content-type': 'application/json', authorization: `Bearer ${access}` },
-      body: JSON.stringify({ message: { token, notification: { title, body: text, image }, data } }),
+      body: JSON.stringify({
+        message: fitting(message, (title, body) => ({
+          token,
+          notification: { title, body, image },
+          android: { notification: { tag: name } },
+          data,
+        })),
+      }),
       signal: AbortSignal.timeout(10_000),
     });
     if (answer.ok) return true;
@@ -49,13 +58,14 @@ function toIos(file: string, defaultTopic: string): SendToPhone {
   if (!team || !keyId) throw new StartError('IOS_PUSH_KEY has to name a file like TEAM1234.AuthKey_ABC123.p8');
   const signingKey = readKey('IOS_PUSH_KEY', file);
   const library = import('apns2').then((apns) => ({ ...apns, client: new apns.ApnsClient({ team, keyId, signingKey, defaultTopic }) }));
-  return async (token, { title, text, data }) => {
+  return async (token, message, name) => {
     const { ApnsError, Notification, client } = await library;
     try {
-      await client.send(new Notification(token, { alert: { title, body: text }, data }));
+      const { data } = message;
+      await client.send(fitting(message, (title, body) => new Notification(token, { alert: { title, body }, data, collapseId: name })));
       return true;
     } catch (error) {
-      if (error instanceof ApnsError && ['Unregistered', 'BadDeviceToken', 'DeviceTokenNotForTopic'].includes(error.reason)) return false;
+      if (error instanceof ApnsError && (error.statusCode === 410 || error.reason === 'BadDeviceToken')) return false;
       throw error;
     }
   };

@@ -1,8 +1,13 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { WebPushError, generateVAPIDKeys, sendNotification } from 'web-push';
-import { type Write, newId } from '#domain/documents';
+import { type Data, type Write, newId } from '#domain/documents';
+import { emailPath } from '#domain/integrations';
 import { isOutside } from '#domain/outside';
 import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
+import { canMail } from './email.ts';
+import { reasonIn } from './failures.ts';
+import { fitting } from './fitting.ts';
 import { createPhonePush } from './phone-push.ts';
 
 type Push = Extract<Message, { kind: 'push' }>;
@@ -15,6 +20,8 @@ const mostDevices = 10;
 const mostRead = 100;
 /** Messages kept for one device; if it has more unread ones, it won't be opened again. */
 const mostUnread = 100;
+/** In ms. */
+const longestWait = 20_000;
 
 /**
  * Push messages to all devices of a person: by the browser's or phone's push service, or, where there is none, as a document that the
@@ -60,65 +67,92 @@ export function createPush(business: Parts) {
     for (const { id } of others.slice(mostDevices - 1)) write(...forgetting(params['uid']!, id));
   });
 
-  async function toOpenApp(token: string, { to, title, text, data = {} }: Push) {
-    const path = `users/${to}/pushTokens/${token}`;
-    if (documents.below(path).length >= mostUnread) return forget(to, token);
-    const id = newId();
-    await documents.write([{ type: 'set', path: `${path}/messages/${id}`, data: { id, title, text, data, time: business.clock.now() } }]);
-  }
-
   const addressOf = (route: string | undefined) => (!route || isOutside(route) ? (route ?? '') : `#${route}`);
 
-  async function toBrowser(subscription: Subscription, { title, text, image, data = {} }: Push) {
-    const notification = {
-      title,
-      body: text.slice(0, 800),
-      image,
-      icon: documents.read('theme/images')?.['images']?.['inappicon'] ?? undefined,
-      // The open app handles the click itself.
-      data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: addressOf(data['route']) } } },
-    };
-    await sendNotification(subscription, JSON.stringify({ notification }), {
-      vapidDetails: { subject: `mailto:${settings.ownerEmail}`, ...keys },
-      TTL: day,
-      timeout: 10_000,
-    });
+  async function toBrowser(subscription: Subscription, message: Push, name?: string): Promise<boolean> {
+    const { image, data = {} } = message;
+    const payload = fitting(message, (title, body) => ({
+      notification: {
+        title,
+        body,
+        image,
+        icon: documents.read('theme/images')?.['images']?.['inappicon'] ?? undefined,
+        tag: name,
+        // The open app handles the click itself.
+        data: { ...data, onActionClick: { default: { operation: 'focusLastFocusedOrOpen', url: addressOf(data['route']) } } },
+      },
+    }));
+    try {
+      await sendNotification(subscription, JSON.stringify(payload), {
+        vapidDetails: { subject: `mailto:${settings.ownerEmail}`, ...keys },
+        TTL: day,
+        timeout: 10_000,
+      });
+      return true;
+    } catch (error) {
+      if (!(error instanceof WebPushError)) throw error;
+      if (error.statusCode === 404 || error.statusCode === 410) return false;
+      throw new Error(`The push service answered ${error.statusCode}: ${error.body.slice(0, 300)}`);
+    }
   }
 
-  /** Whether at least one push service accepted it. */
-  return async function sendPush(message: Push): Promise<boolean> {
-    const tokens = devicesOf(message.to).slice(0, mostDevices);
-    const answers = await Promise.allSettled(
-      tokens.map(async ({ id: token, platforms }) => {
-        if (isOpenApp(token)) {
-          await toOpenApp(token, message);
-          return false;
-        }
-        const subscription = subscriptionOf(token);
-        const phone = subscription ? null : (['android', 'ios'] as const).find((system) => phones[system] && platforms?.includes(system));
-        if (phone) {
-          const known = await phones[phone]!(token, message);
-          if (!known) await forget(message.to, token);
-          return known;
-        }
-        if (!subscription) return false;
-        try {
-          await toBrowser(subscription, message);
-          return true;
-        } catch (error) {
-          const gone = error instanceof WebPushError && (error.statusCode === 404 || error.statusCode === 410);
-          if (!gone) throw error;
-          await forget(message.to, token);
-          return false;
-        }
-      }),
-    );
-    if (answers.some((answer) => answer.status === 'fulfilled' && answer.value)) return true;
-    const failed = answers.find((answer) => answer.status === 'rejected');
-    if (failed) throw failed.reason;
-    return false;
+  /** Gives false where no push service knows the device. */
+  async function toDevice({ id: token, platforms }: Data, message: Push, name?: string): Promise<boolean> {
+    const subscription = subscriptionOf(token);
+    const phone = subscription ? null : (['android', 'ios'] as const).find((system) => phones[system] && platforms?.includes(system));
+    if (!subscription && !phone) return false;
+    const isKnown = await inTime(subscription ? toBrowser(subscription, message, name) : phones[phone!]!(token, message, name));
+    if (!isKnown) await forget(message.to, token);
+    return isKnown;
+  }
+
+  let toldAt = -Infinity;
+  /** Where mails take the place of push messages, nobody would notice. */
+  function tell(reason: Error) {
+    const now = business.clock.now().getTime();
+    if (now - toldAt < day * 1000) return;
+    toldAt = now;
+    console.error(`Push messages fail, and mails go in their place. The reason: ${reasonIn(reason)}`);
+  }
+
+  return {
+    /** What the open apps of this person show. It stays until they have read it. */
+    forOpenApps({ to, title, text, data = {} }: Push, time: Date): Write[] {
+      const openApps = devicesOf(to)
+        .slice(0, mostDevices)
+        .filter(({ id }) => isOpenApp(id));
+      return openApps.flatMap(({ id: token }): Write[] => {
+        const path = `users/${to}/pushTokens/${token}`;
+        if (documents.below(path).length >= mostUnread) return forgetting(to, token);
+        const id = newId();
+        return [{ type: 'set', path: `${path}/messages/${id}`, data: { id, title, text, data, time } }];
+      });
+    },
+
+    /** Whether at least one push service accepted it. Throws when another try makes sense. */
+    async send(message: Push, name?: string): Promise<boolean> {
+      const devices = devicesOf(message.to)
+        .slice(0, mostDevices)
+        .filter(({ id }) => !isOpenApp(id));
+      const answers = await Promise.allSettled(devices.map((device) => toDevice(device, message, name)));
+      if (answers.some((answer) => answer.status === 'fulfilled' && answer.value)) return true;
+      const failed = answers.find((answer) => answer.status === 'rejected');
+      if (!failed) return false;
+      if (!message.otherwise || !canMail(settings, documents.read(emailPath))) throw failed.reason;
+      tell(failed.reason);
+      return false;
+    },
   };
 }
+
+/** Not every library gives up by itself on a service that says nothing. */
+const inTime = (answer: Promise<boolean>): Promise<boolean> =>
+  Promise.race([
+    answer,
+    pause(longestWait, null, { ref: false }).then(() => {
+      throw new Error('The push service says nothing.');
+    }),
+  ]);
 
 /** The server's push keys (VAPID), made at the first start. They never change, as browsers' subscriptions depend on them. */
 function ownKeys({ db }: Parts) {
