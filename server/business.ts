@@ -33,7 +33,7 @@ export interface Business {
 /** Time, so that tests can move it. */
 export interface Clock {
   now(): Date;
-  /** Calls `run` at this time. Returns a function that cancels it. */
+  /** Calls `run` at this time, or sooner if the clock is put back meanwhile. Returns a function that cancels it. */
   at(time: Date, run: () => void): () => void;
 }
 
@@ -184,11 +184,13 @@ type Noted = void | (() => void);
 
 export interface Jobs {
   /**
-   * Registers what jobs of this kind do. A job that was due while the process was down runs at the next start. `atOnce` limits how many
-   * run at the same time, to leave room for others. What can't be taken back, as a mail, is noted in the function that `run` returns: it
+   * Registers what jobs of this kind do. A job that was due while the process was down runs at the next start. `atOnce` gives the kind so
+   * many places of its own: what waits for a service outside needs them, so that nothing else waits with it. What can't be taken back, as a mail, is noted in the function that `run` returns: it
    * runs in the transaction that ends the job, and waits for room on a full disk.
    */
   handle(kind: string, run: (data: Data) => Noted | Promise<Noted>, atOnce?: number): void;
+  /** Runs it at each start, and once a day from then on, also after the clock was wrong for a while. `schedule` with the key "" runs it now. */
+  daily(kind: string, run: () => void | Promise<void>): Promise<void>;
   /** A job with the same key is replaced. Resolves when it is on disk. */
   schedule(job: { kind: string; key: string; at: Date; data?: Data }): Promise<void>;
   cancel(kind: string, key: string): Promise<void>;

@@ -8,8 +8,9 @@ export const systemClock: Clock = {
   at(time, run) {
     let timer: NodeJS.Timeout;
     const wait = () => {
-      const left = time.getTime() - Date.now();
-      timer = setTimeout(() => (Date.now() < time.getTime() ? wait() : run()), Math.min(Math.max(left, 0), longestWait));
+      const from = Date.now();
+      const isEarly = () => Date.now() >= from && Date.now() < time.getTime();
+      timer = setTimeout(() => (isEarly() ? wait() : run()), Math.min(Math.max(time.getTime() - from, 0), longestWait));
       timer.unref();
     };
     wait();

@@ -6,6 +6,7 @@ import { accountRoutes } from './accounts/routes.ts';
 import type { Business, Clock } from './business.ts';
 import { systemClock } from './clock.ts';
 import { openDatabase } from './database.ts';
+import { watchDiskRoom } from './disk-room.ts';
 import { openDocuments } from './documents/documents.ts';
 import { documentsSocket } from './documents/socket.ts';
 import { features } from './features.ts';
@@ -51,6 +52,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
   business.files = createFiles(business);
   business.functions = createFunctions(business);
   business.matters = createMatters(business);
+  watchDiskRoom(business);
   await documentsSocket(business);
   await accountRoutes(business, accounts);
   accountFunctions(business, accounts);

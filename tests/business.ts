@@ -27,6 +27,13 @@ export class TestClock implements Clock {
 
   move({ days = 0, hours = 0, minutes = 0, seconds = 0 }: { days?: number; hours?: number; minutes?: number; seconds?: number }) {
     const end = this.time + (((days * 24 + hours) * 60 + minutes) * 60 + seconds) * 1000;
+    if (end < this.time) {
+      // Whoever waits looks again
+      const woken = [...this.waiting];
+      this.waiting.clear();
+      this.time = end;
+      for (const { run } of woken) run();
+    }
     for (;;) {
       const [next] = [...this.waiting].filter((entry) => entry.at <= end).sort((a, b) => a.at - b.at);
       if (!next) break;

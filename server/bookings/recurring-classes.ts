@@ -8,14 +8,13 @@ import { textOf } from '#domain/encoding';
 import type { Business } from '../business.ts';
 import { locationOfBookable } from '../locations/location-of.ts';
 
-const day = 24 * 60 * 60 * 1000;
 const [all, one] = ['everything that can be booked', 'weekly rules'];
 
 /** Daily job: extends recurring classes and free times by a day. */
 export async function extendRecurringClasses({ clock, documents, functions, jobs }: Business, refresh: (id: string) => Promise<void>) {
   const begin = () => jobs.schedule({ kind: all, key: '', at: clock.now() });
 
-  jobs.handle(all, async () => {
+  await jobs.daily(all, async () => {
     const now = clock.now();
     const ids = (await documents.seek({ collection: bookablesPath, where: [], order: [] })).map(lastSegment);
     await documents.write([], () => {
@@ -23,7 +22,6 @@ export async function extendRecurringClasses({ clock, documents, functions, jobs
         void refresh(id);
         void jobs.schedule({ kind: one, key: id, at: now, data: { id } });
       }
-      void jobs.schedule({ kind: all, key: '', at: new Date(now.getTime() + day) });
     });
   });
 
@@ -46,5 +44,4 @@ export async function extendRecurringClasses({ clock, documents, functions, jobs
   });
 
   functions.add({ path: 'stripeExpressApp/bookables/update', who: 'staff', run: begin });
-  await begin();
 }

@@ -59,7 +59,8 @@ test('a job that schedules itself again goes on, and one key never runs twice at
   await until(3);
 });
 
-test('a failing job is tried again after growing pauses, without holding up the others', async () => {
+test('a failing job is tried again after growing pauses, without holding up the others', async (context) => {
+  context.mock.method(console, 'error', () => {});
   await using business = await testBusiness();
   const { jobs, clock, db } = business;
   const tries: number[] = [];
@@ -85,6 +86,54 @@ test('a failing job is tried again after growing pauses, without holding up the 
   }
   assert.deepEqual(tries, [0, 1, 3, 7]);
   assert.equal(db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length, 0);
+});
+
+test('a job that fails says so in the log at first and once a day, as long as it fails', async (context) => {
+  await using business = await testBusiness();
+  const { jobs, clock } = business;
+  const log = context.mock.method(console, 'error', () => {});
+  const days: number[] = [];
+  jobs.handle('call', () => {
+    throw new Error('Nobody answers.');
+  });
+  await jobs.schedule({ kind: 'call', key: '', at: clock.now() });
+  for (let hour = 0; hour < 5 * 24; hour++) {
+    await runDueJobs();
+    const lines = log.mock.calls;
+    log.mock.resetCalls();
+    for (const { arguments: said } of lines) assert.match(said.join(' '), /"call".*Nobody answers\./s);
+    days.push(...lines.map(() => clock.now().getUTCDate()));
+    clock.move({ hours: 1 });
+  }
+  assert.equal(days[0], 7);
+  assert.equal(new Set(days).size, days.length, 'never twice on one day');
+  assert.ok(days.length >= 4, `on ${days.join()}`);
+});
+
+test('a clock that jumps a year ahead and back stops neither what is done each day nor what is tried again', async (context) => {
+  await using business = await testBusiness();
+  const { jobs, clock } = business;
+  context.mock.method(console, 'error', () => {});
+  const ran = { daily: 0, failing: 0 };
+  await jobs.daily('daily', () => void ran.daily++);
+  jobs.handle('failing', () => {
+    ran.failing++;
+    throw new Error('Nobody answers.');
+  });
+  await jobs.schedule({ kind: 'failing', key: '', at: clock.now() });
+  await runDueJobs();
+  assert.deepEqual(ran, { daily: 1, failing: 1 });
+  clock.move({ days: 365 });
+  await runDueJobs();
+  clock.move({ days: -365 });
+  await runDueJobs();
+  const before = { ...ran };
+  for (let days = 0; days < 3; days++) {
+    clock.move({ days: 1 });
+    await runDueJobs();
+  }
+  assert.equal(ran.daily, before.daily + 3);
+  assert.ok(ran.failing > before.failing);
 });
 
 test('a job is done once also while the disk is full', async (context) => {

@@ -5,8 +5,12 @@ import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 import type { Business, Jobs } from '../business.ts';
 
+/** Of the kinds that set no limit of their own. */
 const mostAtOnce = 20;
 const minute = 60_000;
+const day = 24 * 60 * minute;
+/** Retries follow after 1, 2, 4, 8 … minutes, and then once a day. */
+const pauseAfter = (attempts: number) => Math.min(2 ** attempts * minute, day);
 
 interface Job {
   id: number;
@@ -19,7 +23,8 @@ interface Job {
 
 interface Worker {
   work: Parameters<Jobs['handle']>[1];
-  atOnce: number;
+  /** Places of its own. Without a number it shares those of all others. */
+  atOnce: number | null;
   /** The keys of its jobs that run. */
   busy: Set<string>;
   /** Null when there is none, undefined when that has to be looked up again. */
@@ -45,9 +50,11 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     DROP INDEX IF EXISTS jobs_by_time;
   `);
   const put = db.prepare('INSERT OR REPLACE INTO jobs (kind, key, at, data) VALUES (?, ?, ?, ?)');
+  const add = db.prepare('INSERT OR IGNORE INTO jobs (kind, key, at, data) VALUES (?, ?, ?, ?)');
   const remove = db.prepare('DELETE FROM jobs WHERE kind = ? AND key = ?');
   const finish = db.prepare('DELETE FROM jobs WHERE id = ?');
   const postpone = db.prepare('UPDATE jobs SET at = ?, attempts = attempts + 1, error = ? WHERE id = ?');
+  const hasten = db.prepare('UPDATE jobs SET at = ? WHERE at > ? AND (attempts > 0 OR kind IN (SELECT value FROM json_each(?)))');
   // A job waits while an earlier one with the same key is running.
   const next = db.prepare(`
     SELECT id, kind, key, at, data, attempts FROM jobs INDEXED BY jobs_by_kind
@@ -58,7 +65,12 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   /** Jobs don't inherit the async context of whoever scheduled them: their writes must not count as those of a reaction. */
   const byItself = AsyncLocalStorage.snapshot();
   const workers = new Map<string, Worker>();
+  const daily = new Set<string>();
   const running = new Set<Promise<void>>();
+  /** How many of them have no places of their own. */
+  let shared = 0;
+  /** The time when it was looked for jobs last. */
+  let latest = 0;
   const closing = Promise.withResolvers<void>();
   let callOff = () => {};
   /** `begins`: new jobs may start. `open`: running ones can still be completed. */
@@ -70,7 +82,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     let first: Job | undefined;
     for (const [kind, worker] of workers) {
       const { atOnce, busy } = worker;
-      if (busy.size >= atOnce) continue;
+      if (atOnce ? busy.size >= atOnce : shared >= mostAtOnce) continue;
       if (worker.next === undefined) worker.next = (next.get(kind, JSON.stringify([...busy])) as Job | undefined) ?? null;
       const job = worker.next;
       if (job && (!first || job.at < first.at || (job.at === first.at && job.id < first.id))) first = job;
@@ -78,10 +90,22 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     return first;
   }
 
+  /** What comes again within a day may wait for a year that the clock took back. */
+  async function hastenRetries() {
+    const now = clock.now().getTime();
+    // On a full disk they wait for the next start
+    await documents.write([], () => void hasten.run(now, now + day, JSON.stringify([...daily]))).catch(() => {});
+    for (const worker of workers.values()) worker.next = undefined;
+    lookSoon();
+  }
+
   function look() {
     callOff();
     callOff = () => {};
-    while (begins && running.size < mostAtOnce) {
+    const now = clock.now().getTime();
+    if (now < latest - minute) void hastenRetries();
+    latest = now;
+    while (begins) {
       const job = nextJob();
       if (!job) return;
       if (job.at > clock.now().getTime()) {
@@ -89,10 +113,13 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
         return;
       }
       const worker = workers.get(job.kind)!;
+      const isSharing = !worker.atOnce;
       worker.busy.add(job.key);
       worker.next = undefined;
+      if (isSharing) shared++;
       const done = byItself(run, job).finally(() => {
         running.delete(done);
+        if (isSharing) shared--;
         worker.busy.delete(job.key);
         worker.next = undefined;
         look();
@@ -101,7 +128,12 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     }
   }
 
-  async function run({ id, kind, data, attempts }: Job) {
+  /** At first, and when it has failed the last time on another day. */
+  const isNews = ({ at, attempts }: Job) =>
+    attempts === 0 || Math.floor((at - pauseAfter(attempts - 1)) / day) < Math.floor(clock.now().getTime() / day);
+
+  async function run(job: Job) {
+    const { id, kind, data, attempts } = job;
     let note = () => void finish.run(id);
     try {
       const alongside = await workers.get(kind)!.work(decode(data) as Data);
@@ -111,9 +143,12 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
           alongside();
         };
     } catch (error) {
-      // Exponential backoff: retries after 1, 2, 4, 8 … minutes, at most a day.
-      const pause = Math.min(2 ** attempts, 24 * 60) * minute;
-      note = () => void postpone.run(clock.now().getTime() + pause, error instanceof Error ? error.message : String(error), id);
+      if (isNews(job)) {
+        const reason = error instanceof Error ? error.stack : error;
+        console.error(`A job ("${kind}") has failed${attempts ? ' again' : ''}. It is kept until it is done.`, reason);
+      }
+      const at = clock.now().getTime() + pauseAfter(attempts);
+      note = () => void postpone.run(at, error instanceof Error ? error.message : String(error), id);
     }
     while (open) {
       try {
@@ -156,7 +191,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
 
   http.addHook('onReady', async () => {
     begins = open = true;
-    lookSoon();
+    void hastenRetries();
   });
   // Before the database closes.
   http.addHook('preClose', async () => {
@@ -170,12 +205,22 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     open = false;
   });
 
-  return {
-    handle(kind, work, atOnce = mostAtOnce) {
-      workers.set(kind, { work, atOnce, busy: new Set() });
+  const jobs: Jobs = {
+    handle(kind, work, atOnce) {
+      workers.set(kind, { work, atOnce: atOnce ?? null, busy: new Set() });
       lookSoon();
+    },
+    async daily(kind, work) {
+      daily.add(kind);
+      jobs.handle(kind, async () => {
+        await work();
+        // Somebody may have asked for it meanwhile
+        return () => void add.run(kind, '', clock.now().getTime() + day, '{}');
+      });
+      await jobs.schedule({ kind, key: '', at: clock.now() });
     },
     schedule: ({ kind, key, at, data = {} }) => change(kind, () => void put.run(kind, key, at.getTime(), encode(data))),
     cancel: (kind, key) => change(kind, () => void remove.run(kind, key)),
   };
+  return jobs;
 }

@@ -17,16 +17,16 @@ export async function fetchMissedEvents(
   { provider }: Pick<Cards, 'provider'>,
   receive: (event: InvoiceEvent) => Promise<void>,
 ) {
-  jobs.handle(kind, async () => {
+  await jobs.daily(kind, async () => {
     const now = clock.now();
     const hooks = documents.query({ collection: stripeHooksPath, where: [], order: [] }) as StripeHookRecord[];
     if (hooks.length) {
-      const since: Date = documents.read(path)?.['at'] ?? new Date(now.getTime() - 30 * day);
+      const known: Date | undefined = documents.read(path)?.['at'];
+      // The clock may have been wrong
+      const since = known && known < now ? known : new Date(now.getTime() - 30 * day);
       const types = [...new Set(hooks.flatMap(({ enabledEvents }) => enabledEvents))];
       for (const event of await provider().invoiceEvents(types, since, now)) await receive(event);
       await documents.write([{ type: 'set', path, data: { at: now } }]);
     }
-    await jobs.schedule({ kind, key: '', at: new Date(now.getTime() + day) });
   });
-  await jobs.schedule({ kind, key: '', at: clock.now() });
 }
