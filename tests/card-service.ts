@@ -29,6 +29,11 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   const asksFirst = new Set<string>();
   const asked: { method: string; path: string; body: Data }[] = [];
   const outside = weather();
+  const fine = weather();
+  /** The kind of requests that the weather is for; all without one. */
+  let hit: string | undefined;
+  /** How long it takes until its list of events has what it did, in seconds. */
+  let lag = 0;
   let count = 0;
 
   const all = (kind: string): Kept[] => [...(kept.get(kind)?.values() ?? [])];
@@ -152,7 +157,12 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     const [from, until] = ['gte', 'lt'].map((end) => Number(query.get(`created[${end}]`) ?? NaN));
     const fields = ['customer', 'subscription', 'invoice', 'payment_intent', 'charge', 'type', 'status'].filter((name) => query.has(name));
     const found = all(kind)
-      .filter(({ created }) => !(created < from!) && !(created >= until!) && (kind !== 'events' || created > seconds() - 30 * day))
+      .filter(
+        ({ created }) =>
+          !(created < from!) &&
+          !(created >= until!) &&
+          (kind !== 'events' || (created > seconds() - 30 * day && created <= seconds() - lag)),
+      )
       .filter((record) => fields.every((name) => query.get(name) === 'all' || record[name] === query.get(name)))
       .filter((record) => kind !== 'subscriptions' || query.has('status') || record['status'] !== 'canceled')
       .reverse();
@@ -166,14 +176,14 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   }
 
   /** As the service does it: what was answered once stands for this key, whatever it was. */
-  function answer(request: Request, key: string | null): Response {
+  function answer(request: Request, key: string | null, today: Weather): Response {
     const before = key ? answered.get(key) : null;
     if (before && before.at > seconds() - day) return new Response(before.text, { status: before.status });
     let [status, data]: [number, Data] = [200, {}];
     try {
-      if (outside.now() === 'fails') stop(500, { type: 'api_error', message: 'Something went wrong on our end.' });
+      if (today === 'fails') stop(500, { type: 'api_error', message: 'Something went wrong on our end.' });
       data = made(request, key);
-      if (outside.now() === 'fails afterwards') stop(500, { type: 'api_error', message: 'Something went wrong on our end.' });
+      if (today === 'fails afterwards') stop(500, { type: 'api_error', message: 'Something went wrong on our end.' });
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       [status, data] = [error.status, { error: { type: 'invalid_request_error', ...error.said } }];
@@ -192,9 +202,10 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     }
     const { method = 'GET' } = init;
     const request = { method, path: pathname.replace('/v1/', '').split('/'), body: nested(String(init.body ?? '')), query };
-    return outside.through(() => {
+    const sky = hit && hit !== `${method} ${request.path[0]}` ? fine : outside;
+    return sky.through(() => {
       asked.push({ method, path: request.path.join('/'), body: request.body });
-      return answer(request, headers.get('idempotency-key'));
+      return answer(request, headers.get('idempotency-key'), sky.now());
     }, init.signal);
   });
 
@@ -205,7 +216,12 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     asked,
     refused,
     asksFirst,
-    turn: (next: Weather, times?: number) => outside.turn(next, times),
+    /** `only` says which requests it hits, as "POST refunds". */
+    turn(next: Weather, times?: number, only?: string) {
+      hit = only;
+      outside.turn(next, times);
+    },
+    tellLate: ({ minutes }: { minutes: number }) => void (lag = minutes * 60),
     addCard: (customer: string) =>
       keep('payment_methods', 'pm', { customer, type: 'card', card: { brand: 'visa', last4: '4242', exp_month: 12, exp_year: 2040 } }).id,
     /** What the payment sheet does when somebody pays there. */

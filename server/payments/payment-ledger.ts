@@ -40,7 +40,7 @@ const usedUp = 'This payment has already been used for something else.';
 export const paymentOf = (documents: Pick<Documents, 'read'>, id: unknown) =>
   typeof id === 'string' && id && !id.includes('/') ? (documents.read(pathOf(id)) as CardPayment | null) : null;
 
-const isUsed = ({ uses }: CardPayment) => Object.keys(uses).length > 0;
+export const isUsed = ({ uses }: CardPayment) => Object.keys(uses).length > 0;
 
 export const newPayment = (own: Pick<CardPayment, 'uid' | 'amount' | 'begunAt'> & Partial<CardPayment>): CardPayment => ({
   own: true,

@@ -3,9 +3,10 @@ import { fromCents } from '#domain/money';
 import { type Business, CallError } from '../business.ts';
 import { priceText } from '../locations/location-of.ts';
 import { singleFlight } from '../single-flight.ts';
-import { idempotentTransfer } from './idempotent-transfer.ts';
+import { type Movement, idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
-import { paymentOf, type watchPayments } from './payment-ledger.ts';
+import { isUsed, paymentOf, type watchPayments } from './payment-ledger.ts';
+import { unheardCharges } from './unheard-charges.ts';
 
 export interface Charged {
   id: string;
@@ -16,6 +17,8 @@ export interface Charged {
 export type FindCharge = (body: Data, key: string, since?: Date) => Promise<Charged | null>;
 
 const hour = 60 * 60 * 1000;
+const calledOff = 'called-off sale';
+const goneBack = () => new CallError(410, 'This payment has gone back to the card. Please pay again.');
 
 /**
  * Charges at the till, made before the sale is stored. The app chooses the sale's id first, so that a repeated request charges the card
@@ -33,48 +36,80 @@ export function saleCharges(
   const pathOf = (id: string) => `saleCharges/${id}`;
   const begunAt = (id: string) => `cardCharges/sale-${id}`;
 
-  const move = (saleId: string, { uid, amount, currency, paymentMethodId }: Data) =>
-    charging(saleId, () => {
-      const wanted = { uid, amount, ...(currency && { currency }), paymentMethodId: String(paymentMethodId) };
-      const cost = priceText(documents, fromCents(amount), { currency, uid });
-      return once({
-        path: begunAt(saleId),
-        wanted,
-        move: (key) => chargeNow(wanted, key),
-        find: (key, since) => findCharge(wanted, key, since),
-        note: ({ id: paymentIntentId }) => [{ type: 'merge', path: pathOf(saleId), data: { ...wanted, paymentIntentId } }],
-        running: 'This is being charged right now.',
-        begun: () => 'This sale has changed while a card was being charged for it.',
-        unrecorded: `The card was charged ${cost}, but that couldn't be recorded.`,
-      });
-    });
+  function chargeFor(saleId: string, { uid, amount, currency, paymentMethodId }: Data): Movement<Charged> {
+    const wanted = { uid, amount, ...(currency && { currency }), paymentMethodId: String(paymentMethodId) };
+    const cost = priceText(documents, fromCents(amount), { currency, uid });
+    return {
+      path: begunAt(saleId),
+      wanted,
+      move: (key) => chargeNow(wanted, key),
+      find: (key, since) => findCharge(wanted, key, since),
+      note: ({ id: paymentIntentId }) => [{ type: 'merge', path: pathOf(saleId), data: { ...wanted, paymentIntentId } }],
+      running: 'This is being charged right now.',
+      begun: () => 'This sale has changed while a card was being charged for it.',
+      unrecorded: `The card was charged ${cost}, but that couldn't be recorded.`,
+    };
+  }
+
+  const giveBack = (id: string) => payments.giveBackUnused(id).catch(unlessGone);
 
   async function charge(saleId: string, body: Data): Promise<Charged> {
-    const known = documents.read(pathOf(saleId));
-    if (!known) {
+    if (!documents.read(pathOf(saleId)))
       await jobs.schedule({ kind: 'unstored sale', key: saleId, at: new Date(clock.now().getTime() + hour), data: { saleId } });
-      return move(saleId, body);
-    }
-    const { paymentIntentId: id, amount, uid } = known;
-    if (!id || paymentOf(documents, id)?.givenBack) throw new CallError(410, 'This payment has gone back to the card. Please pay again.');
+    const known = documents.read(pathOf(saleId));
+    if (!known) return chargeFirst(saleId, body);
+    const { paymentIntentId: id, amount, uid, ended } = known;
+    const payment = paymentOf(documents, id);
+    if (!id || payment?.givenBack || (ended && payment && !isUsed(payment))) throw goneBack();
     if (amount !== body['amount'] || uid !== body['uid']) throw new CallError(409, 'This sale has been paid already.');
     return { id, status: 'succeeded' };
   }
 
-  /** If it is unknown whether the card was charged, that is found out first. */
-  async function giveBack(saleId: string): Promise<void> {
-    const begun = documents.read(begunAt(saleId));
-    if (begun) {
-      await move(saleId, begun).catch((error: unknown) => {
-        if (!(error instanceof CardProviderError) || documents.read(begunAt(saleId))) throw error;
+  async function chargeFirst(saleId: string, body: Data): Promise<Charged> {
+    const paid = await charging(saleId, () => {
+      const sale = chargeFor(saleId, body);
+      const isRepeated = !!documents.read(sale.path);
+      return once({
+        ...sale,
+        move: (key) =>
+          sale.move(key).catch(async (error: unknown) => {
+            if (!isRepeated || !(error instanceof CardProviderError) || error.status < 500) throw error;
+            // The provider repeats a failure for a day, so the sale goes on under another id
+            await callOff(saleId);
+            throw goneBack();
+          }),
       });
-    }
-    await documents.write([{ type: 'merge', path: pathOf(saleId), data: { ended: true } }]);
-    const id: unknown = documents.read(pathOf(saleId))?.['paymentIntentId'];
-    if (typeof id === 'string') await payments.giveBackUnused(id).catch(unlessGone);
+    });
+    if (documents.read(pathOf(saleId))?.['ended']) throw goneBack();
+    return paid;
   }
 
-  jobs.handle('unstored sale', ({ saleId }) => giveBack(saleId));
+  /** Notes that nothing comes of this sale. What its card has paid goes back by itself, however long the provider is away. */
+  async function callOff(saleId: string): Promise<void> {
+    await documents.write([{ type: 'merge', path: pathOf(saleId), data: { ended: true } }]);
+    await jobs.schedule({ kind: calledOff, key: saleId, at: clock.now(), data: { saleId } });
+  }
 
-  return { charge, giveBack };
+  const lookFor = unheardCharges(business, once, 'late charge of a sale', ({ saleId }, begun) => {
+    const sale = chargeFor(saleId, begun);
+    return {
+      ...sale,
+      async find(key, since) {
+        const payment = await sale.find(key, since);
+        if (payment) await giveBack(payment.id);
+        return payment;
+      },
+    };
+  });
+
+  jobs.handle('unstored sale', ({ saleId }) => callOff(saleId));
+
+  jobs.handle(calledOff, async ({ saleId }) => {
+    const begun = documents.read(begunAt(saleId));
+    if (begun) return lookFor({ saleId }, begun);
+    const id: unknown = documents.read(pathOf(saleId))?.['paymentIntentId'];
+    if (typeof id === 'string') await giveBack(id);
+  });
+
+  return { charge, callOff };
 }

@@ -106,6 +106,7 @@ test('what is charged for a sale is charged once, and goes back if nothing comes
   assert.equal((await ask('other', { paymentMethodId: 'pm_gone' })).status, 404);
   assert.equal((await ask('other', { paymentMethodId: second })).status, 200);
   assert.equal((await back('other')).status, 200);
+  await runDueJobs(business);
   assert.deepEqual(await charges(), [[3155, 3155], [3155, 0]]); // prettier-ignore
   assert.equal((await ask('other')).status, 410);
 
@@ -134,6 +135,7 @@ test('a charge of which only the card provider knows is found again', async () =
   assert.match((await ask()).body.message, /charged \$5, but/);
   broken = false;
   await business.call('stripe/intents/payment/pos/return', { saleId: 'x' }, sam);
+  await runDueJobs(business);
   const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
   assert.deepEqual(body.data.map((charge: Data) => [charge['amount'], charge['amount_refunded']]), [[500, 500]]); // prettier-ignore
 });

@@ -8,10 +8,11 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { currencyOf, priceText } from '../locations/location-of.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { type Movement, idempotentTransfer } from './idempotent-transfer.ts';
-import { CardProviderError } from './provider.ts';
+import { CardProviderError, unlessGone } from './provider.ts';
 import { type Charged, type FindCharge, saleCharges } from './sale-charges.ts';
 import { gone, saleIn } from './find-sale.ts';
 import { paymentOf, type watchPayments } from './payment-ledger.ts';
+import { unheardCharges } from './unheard-charges.ts';
 
 const unrecorded = 'unrecorded charge';
 /** By then the provider has answered, or never will. */
@@ -59,52 +60,51 @@ export function savedCardFunctions(
   const bookingOf = (id: unknown, uid: unknown) => saleIn(documents, { kind: 'bookings', id, uid });
   const begunPath = (bookingId: string) => `cardCharges/bookings-${bookingId}`;
 
-  /** Charging a card for a booking. `wanted` has the amount and the card. */
+  /**
+   * Charging a card for a booking. `wanted` has the amount and the card. The booking may be cancelled, deleted or paid otherwise before the
+   * provider has answered: then the charge goes back.
+   */
   function chargeFor(record: Owned, wanted: Data): Movement<Charged> {
     const { id, uid } = record;
     const body = { ...wanted, uid, currency: currencyOf(documents, record) };
     const price = fromCents(wanted['amount']);
     const cost = priceText(documents, price, record);
+    const isNoted = (payment: string) => bookingOf(id, uid)?.paymentIntentId === payment;
+    async function kept<T extends Charged | null>(payment: T): Promise<T> {
+      if (payment && !isNoted(payment.id) && problemOf(bookingOf(id, uid))) await payments.giveBackUnused(payment.id).catch(unlessGone);
+      return payment;
+    }
     return {
       path: begunPath(id),
       wanted,
-      move: (key) => chargeNow(body, key),
-      find: (key, since) => findCharge(body, key, since),
-      note: ({ id: paymentIntentId }) =>
-        changeCopies(documents, 'bookings', unpaid(bookingOf(id, uid)), {
+      move: async (key) => kept(await chargeNow(body, key)),
+      find: async (key, since) => kept(await findCharge(body, key, since)),
+      note({ id: paymentIntentId }) {
+        if (isNoted(paymentIntentId) || isGivenBack(paymentIntentId)) return [];
+        return changeCopies(documents, 'bookings', unpaid(bookingOf(id, uid)), {
           paymentMethod: cardMethod,
           paymentIntentId,
           paid: true,
           paidAt: clock.now(),
           paymentAmount: price,
-        }),
+        });
+      },
       running: 'Somebody else is charging this right now.',
       begun: () => `A card has been charged ${cost}, and nobody knows whether that went through. Please choose the same card to find out.`,
       unrecorded: `The card was charged ${cost}, but that couldn't be recorded.`,
     };
   }
 
+  const isGivenBack = (id: string) => !!paymentOf(documents, id)?.givenBack;
+
+  const lookFor = unheardCharges(business, once, 'late charge of a booking', ({ id, uid }, { amount, paymentMethodId }) =>
+    chargeFor({ ...bookingOf(id, uid), id, uid }, { amount, paymentMethodId }),
+  );
+
   // The process may end in between, or the answer be lost, and nobody comes back to find out.
   jobs.handle(unrecorded, async ({ id, uid }) => {
     const begun = documents.read(begunPath(id));
-    if (!begun) return;
-    const { amount, paymentMethodId } = begun;
-    const charge = chargeFor({ ...bookingOf(id, uid), id, uid }, { amount, paymentMethodId });
-    const isOpen = () => bookingOf(id, uid)?.paid === false;
-    const nothing = new CardProviderError(404, { message: 'Nothing was charged.' });
-    await once({
-      ...charge,
-      // It may have been paid otherwise by now
-      move: () => Promise.reject(nothing),
-      async find(key, since) {
-        const payment = await charge.find(key, since);
-        if (payment && !isOpen()) await payments.giveBackUnused(payment.id);
-        return payment;
-      },
-      note: (payment) => (isOpen() ? charge.note(payment) : []),
-    }).catch((error: unknown) => {
-      if (error !== nothing) throw error;
-    });
+    if (begun) await lookFor({ id, uid }, begun);
   });
 
   const ofBooking: CloudFunction = {
@@ -117,22 +117,31 @@ export function savedCardFunctions(
       if (body['saleId']) return sales.charge(idIn(body['saleId']), { ...body, currency });
       if (!body['bookingId']) return charge({ ...body, currency });
       const record = unpaid(bookingOf(idIn(body['bookingId']), body['uid']));
-      const { id, uid, status, bookableItem } = record;
+      const { id, uid, bookableItem } = record;
       if (uid !== body['uid']) throw new CallError(400, 'This is the booking of somebody else.');
-      if (status === 'cancelled') throw new CallError(409, 'This booking has been cancelled meanwhile.');
       const price: number = bookableItem?.price ?? 0;
       if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${priceText(documents, price, record)}.`);
       await jobs.schedule({ kind: unrecorded, key: id, at: new Date(clock.now().getTime() + longestCharge), data: { id, uid } });
-      return once(chargeFor(record, { amount, paymentMethodId: String(body['paymentMethodId']) }));
+      const payment = await once(chargeFor(record, { amount, paymentMethodId: String(body['paymentMethodId']) }));
+      if (!isGivenBack(payment.id)) return payment;
+      const cost = priceText(documents, price, record);
+      throw new CallError(409, `This booking was cancelled, deleted or paid otherwise meanwhile, so ${cost} goes back to the card.`);
     },
   };
-  return [ofBooking, { path: 'stripe/intents/payment/pos/return', who: 'staff', run: ({ body }) => sales.giveBack(idIn(body['saleId'])) }];
+  return [ofBooking, { path: 'stripe/intents/payment/pos/return', who: 'staff', run: ({ body }) => sales.callOff(idIn(body['saleId'])) }];
+}
+
+/** Why nobody can pay for it any more. */
+function problemOf(record: BookingRecord | null): CallError | null {
+  if (!record) return gone();
+  if (record.paid) return new CallError(409, 'This booking has been paid meanwhile.');
+  return record.status === 'cancelled' ? new CallError(409, 'This booking has been cancelled meanwhile.') : null;
 }
 
 function unpaid(record: BookingRecord | null): BookingRecord {
-  if (!record) throw gone();
-  if (record.paid) throw new CallError(409, 'This booking has been paid meanwhile.');
-  return record;
+  const problem = problemOf(record);
+  if (problem) throw problem;
+  return record!;
 }
 
 function idIn(value: unknown): string {
