@@ -3,11 +3,15 @@ import { newBookable } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import type { Data } from '#domain/documents';
 import { newField, newForm } from '#domain/forms/form';
+import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { newProduct } from '#domain/products';
 import { newSubscribable } from '#domain/subscriptions';
 import { refuse } from '../server/documents/guards.ts';
 import { journey, type Start } from './browser.ts';
-import type { Person } from './person.ts';
+import { put } from './business.ts';
+import { cardService } from './card-service.ts';
+import { Person } from './person.ts';
+import { allDone } from './wait-for-jobs.ts';
 
 const hour = 60 * 60_000;
 
@@ -51,6 +55,17 @@ async function addMug(staff: Person) {
   await staff.tap('Products');
   await staff.tap('Mug');
   await staff.tap('Add to Transaction');
+}
+
+/** Staff who are about to sell a mug to Anna, by her saved card. */
+async function mugByCard(start: Start, uid: string, width = 820): Promise<Person> {
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.tap('Charge "visa 4242"');
+  await staff.tap('Step 3');
+  return staff;
 }
 
 journey('staff sell a mug and a class by saved card, and the member sees them', async (start) => {
@@ -136,12 +151,7 @@ journey('somebody new buys with another card after one that was refused, and not
 journey('whatever breaks, one charge and one sale', async (start) => {
   const { all, charges, records, uid } = await open(start);
   const { documents } = start.business;
-  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
-  await staff.see('Anna Berg');
-  await addMug(staff);
-  await staff.tap('Step 2');
-  await staff.tap('Charge "visa 4242"');
-  await staff.tap('Step 3');
+  const staff = await mugByCard(start, uid);
 
   // the answer to the charge is lost
   await staff.page.route(
@@ -175,18 +185,47 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
 
+journey('while the card service is away, the till goes on for cash, and no other tab sells the same again', async (start) => {
+  const { all, uid } = await open(start);
+  const { business } = start;
+  const service = cardService();
+  await business.documents.write([
+    put(stripePublishablePath, { publishableKey: 'pk_test_good' }),
+    put(stripeSecretPath, { secretKey: 'sk_test_good' }),
+  ]);
+  await business.call('stripe/intents/create', { uid, amount: 0 }, await business.owner());
+  service.addCard(business.documents.read(`users/${uid}`)!['stripeCustomerId']);
+
+  const staff = await mugByCard(start, uid);
+  service.turn('off');
+  await staff.tap('Submit');
+  await staff.see('Error processing payment on card.');
+  await staff.tap('OK');
+  for (const problem of [/status of 502/, /not working right now/]) await staff.expectProblem(problem);
+  const other = new Person(await staff.page.context().newPage());
+  await other.page.goto(`${business.url}/#/pos?mode=checkout`);
+  await other.see('Visa 4242');
+
+  await staff.tap('Step 2');
+  await staff.tap('Remove Manage Payment');
+  await staff.tap('Paid with "Cash"');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  service.turn('fine');
+  await other.tap('Submit');
+  await other.see('Transaction Complete');
+  assert.partialDeepStrictEqual(all('orders'), [{ paymentType: 'cash', price: 10.37 }]);
+  assert.deepEqual([all('orders').length, service.all('charges')], [1, []]);
+});
+
 journey('who changes the basket after it was paid begins a new sale', async (start) => {
   const { all, charges, uid } = await open(start);
   let broken = true;
   start.business.documents.guard('orders/{id}', () => {
     if (broken) refuse('The disk is full.');
   });
-  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
-  await staff.see('Anna Berg');
-  await addMug(staff);
-  await staff.tap('Step 2');
-  await staff.tap('Charge "visa 4242"');
-  await staff.tap('Step 3');
+  const staff = await mugByCard(start, uid);
   await staff.tap('Submit');
   await staff.tap('OK');
   await staff.expectProblem(/The disk is full/);
@@ -194,6 +233,7 @@ journey('who changes the basket after it was paid begins a new sale', async (sta
   await staff.tap('Remove Fees');
   await staff.tap('Submit');
   await staff.see('Transaction Complete');
+  await allDone(start.business);
   assert.deepEqual([await charges(), all('orders').map(({ price }) => price)], [[[1037, 0], [1097, 1097]], [10.37]]); // prettier-ignore
 });
 
@@ -295,12 +335,7 @@ journey('a sale is there again after a reload and on the way back, and a drink f
   start.business.documents.guard('orders/{id}', () => {
     if (broken) refuse('The disk is full.');
   });
-  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 360 });
-  await staff.see('Anna Berg');
-  await addMug(staff);
-  await staff.tap('Step 2');
-  await staff.tap('Charge "visa 4242"');
-  await staff.tap('Step 3');
+  const staff = await mugByCard(start, uid, 360);
   await staff.tap('Submit');
   await staff.tap('OK');
   await staff.expectProblem(/The disk is full/);

@@ -61,7 +61,7 @@ export abstract class CloudOperations {
     paymentMethodId: string,
     what: { bookingId?: string; saleId?: string; location?: string | null } = {},
   ) => this.card<{ id: string }>('intents/payment/pos', { uid, amount, paymentMethodId, ...what });
-  /** Gives back what was charged for a sale that isn't going to be stored, if anything was. */
+  /** Calls off a sale that isn't going to be stored. What was charged for it goes back by itself. */
   returnPosPayment = (saleId: string) => this.card('intents/payment/pos/return', { saleId });
 
   // customers of the card provider

@@ -43,7 +43,7 @@ interface Row {
         @if (unstored.charged !== null) {
           <p>
             The card has paid {{ money(unstored.charged) }}. "Submit" saves the sale without charging it again. If you change something, the
-            money goes back first.
+            money goes back.
           </p>
         }
       </div>

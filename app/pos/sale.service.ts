@@ -2,6 +2,7 @@ import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { type BookingLine, type ProductLine, totalOf } from '#domain/pos';
 import { type PosPayment, recordsOf } from '#domain/pos-records';
 import type { DocumentError } from '#domain/documents';
+import type { OrderRecord } from '#domain/orders';
 import { toCents } from '#domain/money';
 import { textOf } from '#domain/encoding';
 import { AuthService } from '../core/auth.service';
@@ -26,14 +27,18 @@ interface Begun {
   /** What is sold, to whom and for how much. */
   basket: string;
   lines: readonly string[];
-  /** One of its records. If that is stored, all of them are. */
-  path: string;
   byCard: boolean;
   /** What the card has paid, as soon as that is known. */
   charged: number | null;
 }
 
 const givenBack = 410;
+
+/** What was called off goes on under this id, in each tab that has it. */
+function nextId(id: string): string {
+  const [first, tries = 1] = id.split('-');
+  return `${first}-${Number(tries) + 1}`;
+}
 
 /** Takes the money for products and bookings, and stores them together. Nobody pays twice, and nobody for nothing. */
 @Injectable()
@@ -61,26 +66,34 @@ export class SaleService {
   /** Stops where something is taken by now, unless staff book it `anyway`. */
   async sell(lines: PaidLines, anyway: boolean, say: Say): Promise<void> {
     const before = this.begun();
-    if (before && (await this.isStored(before))) {
-      this.sold(before);
-      const isLeft = ({ id }: { id: string }) => !before.lines.includes(id);
+    const stored = before ? await this.storedLines(before) : [];
+    if (stored.length) {
+      this.sold(stored);
+      const isLeft = ({ id }: { id: string }) => !stored.includes(id);
       return this.sell({ cart: lines.cart.filter(isLeft), bookingCart: lines.bookingCart.filter(isLeft) }, anyway, say);
     }
     const basket = this.basketOf(lines);
     const { customer, shippingMethod: sent, shippingAddress: to } = basket;
     const costs = [...lines.cart, ...lines.bookingCart].map(({ id, price, rewardActive }) => [id, price, rewardActive]);
     const text = textOf([costs, basket.total, basket.card, customer.uid, sent?.id ?? null, to?.id ?? null]);
-    if (before && before.basket !== text) {
-      say('Giving back what was paid before');
-      await this.callOff().catch(stopping('What the card paid before could not be given back yet. Please press "Submit" again.'));
-    }
-    if (!lines.cart.length && !lines.bookingCart.length) return;
-
     const { total, card } = basket;
     const byCard = !!card && total.price > 0;
-    if (!this.begun()) this.begin(lines, text, byCard);
+    const isEmpty = !lines.cart.length && !lines.bookingCart.length;
+    if (before && before.basket !== text) {
+      await this.callOff().catch(stopping('The last try could not be called off yet. Please press "Submit" again.'));
+      if (isEmpty) return;
+      this.begin(lines, text, byCard, nextId(before.id));
+      return this.sell(lines, anyway, say);
+    }
+    if (isEmpty) return;
+
+    const { id } = before ?? this.begin(lines, text, byCard);
     if (byCard) say('Processing payment');
-    const payment = byCard ? await this.charge(lines, text, card, total.price) : this.pos.returnPayment(null);
+    const payment = byCard ? await this.charge(id, card, total.price) : this.pos.returnPayment(null);
+    if (!payment) {
+      this.begin(lines, text, byCard, nextId(id));
+      return this.sell(lines, anyway, say);
+    }
     say(lines.cart.length ? 'Submitting order' : `Adding booking${plural(lines.bookingCart)}`);
     await this.store(lines, anyway, basket, payment);
   }
@@ -95,24 +108,24 @@ export class SaleService {
     return { cart, bookingCart, shippingMethod, shippingAddress, customer, card, total };
   }
 
-  private begin({ cart, bookingCart }: PaidLines, basket: string, byCard: boolean): Begun {
-    const id = this.database.newId();
-    const path = cart.length ? `orders/${id}` : `bookings/${bookingCart[0]!.id}`;
-    const begun = { id, basket, path, lines: [...cart, ...bookingCart].map((line) => line.id), byCard, charged: null };
+  private begin({ cart, bookingCart }: PaidLines, basket: string, byCard: boolean, id = this.database.newId()): Begun {
+    const begun = { id, basket, lines: [...cart, ...bookingCart].map((line) => line.id), byCard, charged: null };
     this.begun.set(begun);
+    this.unstored.set(null);
     return begun;
   }
 
-  /** What has been charged for this sale before is answered again. If it has gone back meanwhile, this is a new one. */
-  private async charge(lines: PaidLines, basket: string, card: string, price: number): Promise<PosPayment> {
+  /** What has been charged for this sale before is answered again. Null if it was called off meanwhile. */
+  private async charge(saleId: string, card: string, price: number): Promise<PosPayment | null> {
     const uid = this.pos.returnUserProperty('uid')!;
-    const ask = ({ id: saleId }: Begun) =>
-      this.payments.posPaymentConfirmation(uid, toCents(price), card, { saleId, location: this.auth.getCurrentActiveLocationLid() });
-    const { id } = await ask(this.begun()!)
-      .catch((error: ApiError) => (error.status === givenBack ? ask(this.begin(lines, basket, true)) : Promise.reject(error)))
+    const location = this.auth.getCurrentActiveLocationLid();
+    const paid = await this.payments
+      .posPaymentConfirmation(uid, toCents(price), card, { saleId, location })
+      .catch((error: ApiError) => (error.status === givenBack ? null : Promise.reject(error)))
       .catch(stopping('Error processing payment on card.'));
+    if (!paid) return null;
     this.begun.update((begun) => begun && { ...begun, charged: price });
-    return this.pos.returnPayment(id);
+    return this.pos.returnPayment(paid.id);
   }
 
   private async store(
@@ -149,19 +162,23 @@ export class SaleService {
       return stopping(`${reason}\n\nPress "Submit" to try again.${again}`, { subHeader })(error);
     });
     const { uid } = basket.customer;
-    this.sold(begun);
+    this.sold(begun.lines);
     if (!uid) return;
     if (order) void this.rewards.earnFor('orders', order.id, uid);
     for (const { id } of bookings) void this.rewards.earnFor('bookings', id, uid);
   }
 
-  private isStored = async ({ path }: Begun): Promise<boolean> =>
-    !!(await this.database
-      .doc(path)
-      .get()
-      .catch(stopping('Nobody knows yet how the last try went. Please check the connection, and press "Submit" again.')));
+  /** Those that are stored by now, by this tab or another one. */
+  private async storedLines({ id, lines }: Begun): Promise<string[]> {
+    const read = <T>(path: string) => this.database.doc<T>(path).get();
+    const [order, ...bookings] = await Promise.all([
+      read<OrderRecord>(`orders/${id}`),
+      ...lines.map((line) => read(`bookings/${line}`)),
+    ]).catch(stopping('Nobody knows yet how the last try went. Please check the connection, and press "Submit" again.'));
+    return [...(order?.cart ?? []).flatMap((line) => line.id ?? []), ...lines.filter((_, place) => bookings[place])];
+  }
 
-  private sold({ lines }: Begun): void {
+  private sold(lines: readonly string[]): void {
     const isLeft = ({ id }: { id: string }) => !lines.includes(id);
     if (this.pos.noteMode() === 'invoice') this.pos.clearNote();
     this.pos.cart.update((cart) => cart.filter(isLeft));
@@ -178,6 +195,7 @@ export class SaleService {
   async callOff(): Promise<void> {
     const begun = this.begun();
     if (begun?.byCard) await this.payments.returnPosPayment(begun.id);
-    this.forget();
+    // the next sale may have begun meanwhile
+    if (this.begun() === begun) this.forget();
   }
 }
