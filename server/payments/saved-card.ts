@@ -121,7 +121,9 @@ export function savedCardFunctions(
       if (uid !== body['uid']) throw new CallError(400, 'This is the booking of somebody else.');
       const price: number = bookableItem?.price ?? 0;
       if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${priceText(documents, price, record)}.`);
-      await jobs.schedule({ kind: unrecorded, key: id, at: new Date(clock.now().getTime() + longestCharge), data: { id, uid } });
+      // Who tries again and again doesn't put off that somebody looks
+      if (!documents.read(begunPath(id)))
+        await jobs.schedule({ kind: unrecorded, key: id, at: new Date(clock.now().getTime() + longestCharge), data: { id, uid } });
       const payment = await once(chargeFor(record, { amount, paymentMethodId: String(body['paymentMethodId']) }));
       if (!isGivenBack(payment.id)) return payment;
       const cost = priceText(documents, price, record);

@@ -146,3 +146,18 @@ test('a booking whose charge nobody heard of is looked for twice, and charges no
     assert.deepEqual({ paid, moved: moved() }, expected, `${weather}, told after ${minutes} minutes`);
   }
 });
+
+test('who keeps trying to charge a booking after a failure that the card service repeats gets through, and the card pays once', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  await using business = await shop();
+  const { service, charge, moved, pass } = business;
+  service.turn('fails', 1, charging);
+  const tries: number[] = [];
+  while (tries.at(-1) !== 200 && tries.length < 6) {
+    tries.push((await charge({ bookingId: 'one' })).status);
+    await pass(1);
+  }
+  assert.deepEqual(tries, [502, 502, 200]);
+  await pass(15);
+  assert.deepEqual(moved(), [[2000, 0]]);
+});
