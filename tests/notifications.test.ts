@@ -3,6 +3,7 @@ import { type NotificationRecord, newNotification, newsPath } from '#domain/noti
 import { emailPath } from '#domain/integrations';
 import { journey } from './browser.ts';
 import { put } from './business.ts';
+import { until, withDevice } from './person.ts';
 import { playMessageServices } from './outside-services.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -114,4 +115,52 @@ journey('members find what was sent to them, and guests what was sent to everybo
   await anna.see('Read me');
   await anna.page.locator('notification-detail').getByRole('button', { name: 'Open' }).click();
   await anna.isAt('#/collections');
+});
+
+journey('who has no push service reads on opening the app what has come meanwhile, in its order', async ({ business, person }) => {
+  const { documents } = business;
+  const anna = await person('member', { at: '#/profile' });
+  const uid = await withDevice(business);
+  const [device] = documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] });
+  const inbox = `users/${uid}/pushTokens/${device!.id}`;
+  const comeBackTo = async (...titles: string[]) => {
+    const { page } = anna;
+    const url = page.url();
+    await page.goto('about:blank');
+    await documents.write(
+      titles.map((title, n) => {
+        const time = new Date(Date.now() - (n + 1) * day);
+        return put(`${inbox}/messages/m${n}`, { title, text: `${title}!`, data: { route: '/collections' }, time });
+      }),
+    );
+    await page.goto(url);
+  };
+  const sheet = anna.page.locator('arrived-modal');
+  const isRead = () => documents.below(inbox).length === 0;
+
+  // The newest first, as they are made here
+  await comeBackTo('Four', 'Three', 'Two', 'One', 'Class cancelled');
+  await sheet.waitFor();
+  assert.deepEqual(await sheet.locator('h3').allTextContents(), ['Class cancelled', 'One', 'Two', 'Three', 'Four']);
+  await anna.tap('One');
+  await anna.isAt('#/collections');
+  // The others may not have been read
+  await comeBackTo();
+  await sheet.waitFor();
+  assert.deepEqual(await sheet.locator('h3').allTextContents(), ['Class cancelled', 'Two', 'Three', 'Four']);
+  await anna.tap('Done');
+  await until(isRead);
+
+  await comeBackTo('Second', 'First');
+  for (const [daysAgo, title] of [
+    [2, 'First'],
+    [1, 'Second'],
+  ] as const) {
+    const toast = anna.page.locator('ion-toast.message');
+    await toast.getByText(`${title}!`).waitFor();
+    const date = new Date(Date.now() - daysAgo * day).getDate();
+    await toast.getByText(new RegExp(`\\b${date} \\w{3}`)).waitFor();
+    await anna.tap('Close');
+  }
+  await until(isRead);
 });

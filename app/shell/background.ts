@@ -15,6 +15,7 @@ import { SendingService } from '../kit/chat/sending.service';
 import { ACCOUNTS, DATABASE, FILES, connection } from '../platform/hosts';
 import { OrderService } from '../orders/order.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { ArrivingService } from '../notifications/arriving.service';
 import { FinishedRuns } from '../sequences/finished-runs';
 import { nameDialogs } from './name-dialogs';
 import { fetchPagesAhead } from './pages-ahead';
@@ -33,6 +34,8 @@ export async function startBackground(injector: Injector): Promise<void> {
   findNearest(injector);
   // What was sent without a connection goes out
   injector.get(SendingService);
+  // Who has no push service gets messages here
+  injector.get(ArrivingService);
   // The cart opens from every page, with what is in it
   injector.get(OrderService);
   void sheets.cart.load();

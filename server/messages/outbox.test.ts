@@ -164,6 +164,17 @@ test('a push reaches the open app of each device, and a device belongs to whoeve
     assert.deepEqual([message?.['title'], message?.['data']], ['New', { route: '/profile' }]);
   }
 
+  // An app that isn't opened any more gets no others, and keeps what it has
+  const unread = Array.from({ length: 100 }, (_, n) => put(`users/${anna.uid}/pushTokens/${tokens[1]}/messages/m${n}`, {}));
+  await business.documents.write(unread);
+  await business.outbox.send({ kind: 'push', to: anna.uid, title: 'New', text: 'Hello' });
+  await until(
+    () => tokensOf(business, anna),
+    (found) => found.length === 1,
+  );
+  assert.deepEqual([tokensOf(business, anna), inbox(anna.uid, tokens[1]!).length], [[tokens[0]], 101]);
+  await register(anna, tokens[1]!);
+
   await register(ben, tokens[0]);
   const left = await until(
     () => business.documents.below(`users/${anna.uid}/pushTokens/${tokens[0]}`),

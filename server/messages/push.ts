@@ -18,7 +18,7 @@ const day = 24 * 60 * 60;
 const mostDevices = 10;
 /** How many are looked through for them. */
 const mostRead = 100;
-/** Messages kept for one device; if it has more unread ones, it won't be opened again. */
+/** A device with more unread messages probably won't be opened again, and gets no others. If it is, these are still there. */
 const mostUnread = 100;
 /** In ms. */
 const longestWait = 20_000;
@@ -123,7 +123,7 @@ export function createPush(business: Parts) {
         .filter(({ id }) => isOpenApp(id));
       return openApps.flatMap(({ id: token }): Write[] => {
         const path = `users/${to}/pushTokens/${token}`;
-        if (documents.below(path).length >= mostUnread) return forgetting(to, token);
+        if (documents.below(path).length >= mostUnread) return [{ type: 'delete', path }];
         const id = newId();
         return [{ type: 'set', path: `${path}/messages/${id}`, data: { id, title, text, data, time } }];
       });
