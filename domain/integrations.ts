@@ -11,6 +11,8 @@ export const sendingPath = 'features/sending';
 export interface Sending {
   email: boolean;
   sms: boolean;
+  /** How long an SMS may be, beside the business's own words. Unknown until the first start after the update. */
+  longestText?: number;
 }
 
 /** The ways whose failures staff are told of. */
@@ -55,6 +57,16 @@ export interface TwilioSettings {
   fromNumber: string | null;
   messagePrefix: string | null;
   messageAppendedLink: string | null;
+}
+
+/** The SMS service takes 1600 characters, and what stands before and after each text counts. */
+export const longestText = ({ messagePrefix, messageAppendedLink }: Partial<TwilioSettings>): number =>
+  [messagePrefix, messageAppendedLink].reduce((left, words) => left - (words?.trim() ? words.trim().length + 1 : 0), 1600);
+
+/** What people read of an SMS that is too long, whose lines these are. */
+export function textProblem(longest: number | undefined, ...lines: (string | null)[]): string | null {
+  const over = lines.filter(Boolean).join('\n').trim().length - (longest ?? Infinity);
+  return over > 0 ? `Too long for a text message, by ${over} ${over === 1 ? 'character' : 'characters'}` : null;
 }
 
 export const stripePublishablePath = 'config/stripe/publishable/publishable';

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
 import { text as textOf } from 'node:stream/consumers';
-import { mock } from 'node:test';
+import { type TestContext, mock } from 'node:test';
 import { JWT } from 'google-auth-library';
 import Stripe from 'stripe';
 import type { Data } from '#domain/documents';
@@ -21,7 +21,7 @@ import { tokenOf } from '#domain/push-tokens';
 export type Weather = 'fine' | 'off' | 'silent' | 'slow' | 'fails' | 'fails afterwards' | 'loses answers';
 
 /** Nobody waits longer than so many milliseconds for an answer, where it would be half a minute. */
-export function waitAtMost(time: number) {
+export function waitAtMost({ mock }: Pick<TestContext, 'mock'>, time: number) {
   const { timeout } = AbortSignal;
   mock.method(AbortSignal, 'timeout', (longest: number) => timeout.call(AbortSignal, Math.min(longest, time)));
 }

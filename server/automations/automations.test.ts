@@ -319,7 +319,7 @@ test('webhooks stay out of the own network', async (context) => {
   const other = await listener(context);
   const { port } = new URL(other.url);
   for (const host of ['127.0.0.1', '2130706433', 'localhost', '[::1]', '[::ffff:127.0.0.1]', '10.0.0.1', '169.254.169.254', '[fd00::1]']) {
-    await assert.rejects(() => postWebhook(`http://${host}:${port}/`, 'text/plain', '{}', false), /own network/, host);
+    await assert.rejects(() => postWebhook(`http://${host}:${port}/`, { type: 'text/plain', body: '{}' }, false), /own network/, host);
   }
   assert.deepEqual(other.calls, []);
   assert.deepEqual(['8.8.8.8', '2606:4700::1111', '172.32.0.1'].map(isInside), [false, false, false]);

@@ -1,5 +1,5 @@
 import type { Write } from '#domain/documents';
-import { type Sending, emailPath, sendingPath, twilioPath } from '#domain/integrations';
+import { type Sending, emailPath, longestText, sendingPath, twilioPath } from '#domain/integrations';
 import { type Business, CallError, type Message } from '../business.ts';
 import { canMail } from '../messages/email.ts';
 import { isUnreached } from '../messages/failures.ts';
@@ -11,7 +11,12 @@ export async function addIntegrations(business: Business) {
   const { documents, functions, outbox, settings } = business;
 
   function sending(): Write {
-    const data: Sending = { email: canMail(settings, documents.read(emailPath)), sms: canText(documents.read(twilioPath)) };
+    const texts = documents.read(twilioPath);
+    const data: Sending = {
+      email: canMail(settings, documents.read(emailPath)),
+      sms: canText(texts),
+      longestText: longestText(texts ?? {}),
+    };
     return { type: 'set', path: sendingPath, data: { ...data } };
   }
   for (const path of [emailPath, twilioPath]) documents.guard(path, ({ write }) => write(sending()));

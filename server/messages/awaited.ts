@@ -3,6 +3,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 /** For so long somebody waits to hear whether the mail server answers. */
 const patience = 5000;
 
+/** What stands in the outbox, under a name, has time: given up too early, it would go out twice. Somebody waits for anything else. */
+export const timeFor = (name: string | undefined) => AbortSignal.timeout(name ? 5 * 60_000 : 25_000);
+
 /** What the mail server says, or false when it hasn't said anything yet. */
 export const inTime = <T>(answer: Promise<T>): Promise<T | false> =>
   Promise.race([answer, pause(patience, false as const, { ref: false })]);

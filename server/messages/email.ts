@@ -1,9 +1,10 @@
 import { createTransport, type Transporter } from 'nodemailer';
 import type { Data } from '#domain/documents';
 import type { Business, Message } from '../business.ts';
+import { timeFor } from './awaited.ts';
 import { joinTexts } from './join-texts.ts';
 import { apiKey, isGiven } from '../api-key.ts';
-import { NoSuchAddress, NotThisOne } from './failures.ts';
+import { NoSuchAddress, NotThisOne, Unsendable } from './failures.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
 type Email = Extract<Message, { kind: 'email' }>;
@@ -16,6 +17,7 @@ export function canMail({ smtpUrl }: Pick<Business['settings'], 'smtpUrl'>, send
   return isGiven(sender?.['apiKey']) || (!!smtpUrl && !needsTemplate);
 }
 
+/** For connecting and greeting. For its other answers a mail server has ten minutes, as the standard says. */
 const longestWait = 20_000;
 
 export function createEmail({ settings, http, documents }: Parts) {
@@ -27,7 +29,13 @@ export function createEmail({ settings, http, documents }: Parts) {
   /** Connection pool to the mail server. */
   function connect(login: string): Transporter {
     const address = new URL(login);
-    const options = { pool: true, maxRequeues: 1, connectionTimeout: longestWait, greetingTimeout: longestWait, socketTimeout: 60_000 };
+    const options = {
+      pool: true,
+      maxRequeues: 1,
+      connectionTimeout: longestWait,
+      greetingTimeout: longestWait,
+      socketTimeout: 10 * 60_000,
+    };
     for (const [name, value] of Object.entries(options)) address.searchParams.set(name, String(value));
     return createTransport(address.href);
   }
@@ -35,13 +43,14 @@ export function createEmail({ settings, http, documents }: Parts) {
   return {
     /** Gives false when nobody has set up a way out. With the same `name`, mail programs know one that comes twice. */
     async send(email: Email, name?: string): Promise<boolean> {
+      if (!String(email.to).includes('@')) throw new Unsendable('This is no e-mail address.');
       const sender = readSender();
       const key = apiKey(sender['apiKey']);
       const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };
       const owner = { name: settings.appName, address: settings.ownerEmail };
       const subject = joinTexts(sender['subjectPrefix'], email.subject);
       if (key) {
-        await sendByService(key, staffs || owner, { ...email, subject });
+        await sendByService(key, staffs || owner, { ...email, subject }, timeFor(name));
         return true;
       }
       const { to, text, html } = email;
@@ -70,6 +79,8 @@ const headersOf = ({ unsubscribe }: Email) =>
 
 /** Tells an address that doesn't exist from one that can't be reached now, and both from a mail server that refuses everything. */
 function explain(error: Error & { command?: string; responseCode?: number; response?: string }): never {
+  // The mail server was never asked
+  if (error.command === 'API' && /recipient/i.test(error.message)) throw new Unsendable(error.message);
   const { command, responseCode = 0, response = '' } = error;
   // 5.2 is a full mailbox, 5.7 is about who sends
   const isAboutUs = / 5\.[2-7]\.\d| relay|authenticat/i.test(response);
@@ -77,7 +88,7 @@ function explain(error: Error & { command?: string; responseCode?: number; respo
   throw ['RCPT TO', 'DATA'].includes(command ?? '') && responseCode ? new NotThisOne(response || error.message) : error;
 }
 
-async function sendByService(key: string, from: { name: string; address: string }, email: Email) {
+async function sendByService(key: string, from: { name: string; address: string }, email: Email, signal: AbortSignal) {
   const { to, subject, text, html, template } = email;
   const content = [{ type: 'text/plain', value: text }, ...(html ? [{ type: 'text/html', value: html }] : [])];
   const answer = await fetch('https://api.sendgrid.com/v3/mail/send', {
@@ -91,7 +102,7 @@ async function sendByService(key: string, from: { name: string; address: string 
       headers: headersOf(email),
       ...(template ? { template_id: template } : { content }),
     }),
-    signal: AbortSignal.timeout(30_000),
+    signal,
   });
   if (answer.ok) return;
   const { errors } = (await answer.json().catch(() => ({}))) as { errors?: { message: string; field?: string | null }[] };

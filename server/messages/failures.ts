@@ -1,6 +1,12 @@
 /** Nobody there takes messages, now or tomorrow: an address without a mailbox, a number without a phone. */
 export class NoSuchAddress extends Error {}
 
+/** Nobody can send this message: its address is none, or it is too long. That says nothing about others. */
+export class Unsendable extends Error {}
+
+/** It was sent whole, and no answer came: it may have arrived. */
+export class Unanswered extends Error {}
+
 /** It may be about this message or its address alone, and pass. Any other error holds up everything that goes the same way. */
 export class NotThisOne extends Error {}
 

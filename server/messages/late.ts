@@ -1,4 +1,5 @@
 import { dateText } from '#domain/dates';
+import { longestText, textProblem, twilioPath } from '#domain/integrations';
 import { type LocationRecord, defaultOf, locationsPath } from '#domain/locations';
 import { escape } from '#domain/markup';
 import { isLate } from '#domain/notifications';
@@ -12,5 +13,7 @@ export function dated({ documents, clock }: Pick<Business, 'documents' | 'clock'
   const when = dateText(time, defaultOf(locations)?.openingHoursTz, undefined, clock.now());
   const note = `This was written on ${when}, and couldn't be sent until now.`;
   const text = [message.text, note].filter(Boolean).join('\n\n');
+  // Late is better than too long
+  if (message.kind === 'sms' && textProblem(longestText(documents.read(twilioPath) ?? {}), text)) return message;
   return { ...message, text, ...('html' in message && message.html && { html: message.html + emailLayout(escape(note)) }) } as Message;
 }

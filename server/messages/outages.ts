@@ -24,8 +24,8 @@ export function createOutages({ clock, documents }: Pick<Business, 'clock' | 'do
       const now = clock.now();
       const known = read(kind);
       if (!known) console.error(`${names[kind]} don't leave. They are kept and tried again, for a day at most. The reason: ${reason}`);
-      // Several that fail together are one try
-      const isSameTry = !!known && now < known.next;
+      // Several that fail together are one try. A clock that was wrong may have set a time that never comes
+      const isSameTry = !!known && now < known.next && known.next.getTime() <= now.getTime() + longestPause * minute;
       const tries = (known?.tries ?? 0) + (isSameTry ? 0 : 1);
       const next = isSameTry ? known.next : new Date(now.getTime() + Math.min(2 ** (tries - 1), longestPause) * minute);
       const outage: Outage = { id: kind, since: known?.since ?? now, reason, isAtDoor: isAtDoor(error), tries, next };

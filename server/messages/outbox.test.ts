@@ -121,7 +121,7 @@ test('what could not be sent is tried again, with its error to be read, and give
   assert.equal((await read(({ state }) => state === 'kept')).state, 'kept');
   business.clock.move({ days: 2 });
   await pause(50);
-  assert.equal(business.db.prepare("SELECT * FROM jobs WHERE kind = 'message'").all().length, 0);
+  assert.equal(business.db.prepare("SELECT * FROM jobs WHERE kind LIKE '%message'").all().length, 0);
 });
 
 test('mails don’t wait for a webhook that never answers, however much goes there', { timeout: 20_000 }, async () => {

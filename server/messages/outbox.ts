@@ -8,31 +8,37 @@ import { isLate } from '#domain/notifications';
 import type { Business, Message, Outbox } from '../business.ts';
 import { createAwaited, inTime } from './awaited.ts';
 import { canMail, createEmail } from './email.ts';
-import { NoSuchAddress, NotThisOne, reasonIn } from './failures.ts';
+import { NoSuchAddress, NotThisOne, Unanswered, Unsendable, reasonIn } from './failures.ts';
 import { dated } from './late.ts';
 import { showsPush } from './member-message.ts';
 import { showOutbox } from './outbox-page.ts';
 import { createOutages } from './outages.ts';
 import { createPush } from './push.ts';
 import { createReports } from './reports.ts';
-import { canText, createSms } from './sms.ts';
+import { type Earlier, canText, createSms } from './sms.ts';
+import { createUnanswered } from './unanswered.ts';
 import { createWebhook } from './webhook.ts';
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
 /** How many undelivered messages are kept. */
 const mostKept = 1000;
-/** How many mass messages are sent at the same time. Single messages have a connection of their own. */
-const inTurnAtOnce = 4;
-/** Each may wait half a minute for another system, and everything else that the business does has to go on meanwhile. */
-const webhooksAtOnce = 10;
 /** So many messages that fail one after another aren't to blame themselves. */
 const tooManyInARow = 3;
 /** How many messages that waited go on in one transaction. */
 const resumedAtOnce = 50;
 
-/** Kinds of jobs. Those in turn are for messages to many. */
+/** Those in turn are for messages to many. */
 type Queue = 'message' | 'message in turn';
+
+/**
+ * How many are on their way at the same time, of each kind: one service that is slow holds up no other. Of the connections to the mail
+ * server, messages to many leave one to the others.
+ */
+const atOnce: Record<Queue, number> = { message: 10, 'message in turn': 4 };
+
+/** The kind of job that sends it. */
+const jobFor = (kind: unknown, queue: Queue) => `${String(kind)} ${queue}`;
 
 /** The same each time that it is sent: whoever gets it again, as a crash came before the answer, can tell. */
 const nameOf = ({ id, message }: Record<string, unknown>) => createHash('sha256').update(`${id} ${message}`).digest('hex').slice(0, 32);
@@ -63,7 +69,7 @@ interface Row extends Entry, Waiting {
   shown: string | null;
 }
 
-type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents' | 'accounts' | 'jobs'>;
+type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents' | 'accounts' | 'jobs' | 'matters'>;
 
 export function createOutbox(business: Parts): Outbox {
   const { db, clock, documents, jobs, settings } = business;
@@ -94,7 +100,9 @@ export function createOutbox(business: Parts): Outbox {
     SELECT id, time, report, error, waits FROM outbox
     WHERE waits IS NOT NULL AND waits <> 'staff' AND message ->> '$.kind' = ? ORDER BY id
   `);
-  const asking = db.prepare(`SELECT id FROM outbox WHERE waits = 'staff' AND report = ? LIMIT ${resumedAtOnce}`);
+  const asking = db.prepare(
+    `SELECT id, message ->> '$.kind' AS kind FROM outbox WHERE waits = 'staff' AND report = ? LIMIT ${resumedAtOnce}`,
+  );
   const renew = db.prepare('UPDATE outbox SET time = ?, waits = NULL WHERE id = ?');
   const refuse = db.prepare('INSERT OR REPLACE INTO outbox_refused (address, until, reason) VALUES (?, ?, ?)');
   const refusal = db.prepare('SELECT reason FROM outbox_refused WHERE address = ? AND until > ?');
@@ -105,7 +113,7 @@ export function createOutbox(business: Parts): Outbox {
   const awaited = createAwaited();
   const email = createEmail(business);
   const push = createPush(business);
-  const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>, name?: string) => Promise<boolean> } = {
+  const ways: { [K in Message['kind']]: (message: Extract<Message, { kind: K }>, name?: string, earlier?: Earlier) => Promise<boolean> } = {
     email: email.send,
     sms: createSms(business),
     push: push.send,
@@ -118,8 +126,8 @@ export function createOutbox(business: Parts): Outbox {
   /** Those that failed since one has left. */
   const inARow: Record<WayOut, Set<number>> = { email: new Set(), sms: new Set() };
 
-  async function hand(message: Message, name?: string) {
-    const isSent = await ways[message.kind](message as never, name);
+  async function hand(message: Message, name?: string, earlier?: Earlier) {
+    const isSent = await ways[message.kind](message as never, name, earlier);
     if ('link' in message && message.link) business.accounts.linkSent(message.link);
     if (isSent && outages.isWatched(message.kind)) await works(message.kind);
     return isSent;
@@ -165,15 +173,35 @@ export function createOutbox(business: Parts): Outbox {
     return entry.error !== null && isTooOld(entry) ? () => giveUp(entry, entry.error) : null;
   }
 
-  /** `isTrial` while nothing else leaves that way. */
-  async function deliver({ id, isTrial = false }: Data, queue: Queue): Promise<void | (() => void)> {
+  const askAboutCall = createUnanswered(business, (id) => {
+    const now = clock.now();
+    note.run('sending', null, null, id);
+    renew.run(now.getTime(), id);
+    void jobs.schedule({ kind: jobFor('webhook', 'message'), key: String(id), at: now, data: { id } });
+  });
+
+  /** Whoever took a call without an answer may be slow, and has it already. */
+  function callOnceMore(row: Row, isRepeated: boolean, reason: string | null) {
+    if (isRepeated) {
+      wait(row, 'staff', reason);
+      askAboutCall(row.message.to);
+    } else {
+      const at = new Date(clock.now().getTime() + 60 * minute);
+      note.run('sending', reason, null, row.id);
+      void jobs.schedule({ kind: jobFor('webhook', 'message'), key: String(row.id), at, data: { id: row.id, isRepeated: true } });
+    }
+  }
+
+  /** `isTrial` while nothing else leaves that way, `isRepeated` for a call that was taken before without an answer. */
+  async function deliver({ id, isTrial = false, isRepeated = false }: Data, queue: Queue): Promise<void | (() => void)> {
     const found = find.get(id);
     if (!found) return undefined;
     const row = read(found);
     const { message, time, report } = row;
     const { kind, to } = message;
     const refused = refusal.get(to, clock.now().getTime());
-    const end = refused ? () => giveUp(row, String(refused['reason'])) : ending(row);
+    const ends = refused ? () => giveUp(row, String(refused['reason'])) : ending(row);
+    const end = ends && isRepeated ? () => callOnceMore(row, true, row.error) : ends;
     const outage = outages.read(kind);
     // It won't tell whether anything leaves
     if (end && outage && isTrial) await lookAgain(outage.id, clock.now());
@@ -189,10 +217,14 @@ export function createOutbox(business: Parts): Outbox {
     }
     let isSent = false;
     try {
-      isSent = await hand(dated(business, message, time), nameOf(found));
+      const earlier = row.error === null ? undefined : { text: message.text, time };
+      isSent = await hand(dated(business, message, time), nameOf(found), earlier);
       // Somebody changes the settings. What is written meanwhile leaves afterwards
       if (!isSent && outage) throw new Error('Nothing is connected any more that could send it.');
     } catch (error) {
+      if (error instanceof Unanswered) return () => callOnceMore(row, isRepeated, reasonIn(error));
+      // It won't tell either
+      if (error instanceof Unsendable && outage && isTrial) await lookAgain(outage.id, clock.now());
       return await failed(row, queue, error as Error);
     } finally {
       awaited.hear(to, isSent);
@@ -221,18 +253,20 @@ export function createOutbox(business: Parts): Outbox {
         giveUp(row, reason);
       };
     }
-    if (isTooOld(row)) return () => giveUp(row, reason);
+    if (error instanceof Unsendable || isTooOld(row)) return () => giveUp(row, reason);
     if (way && !(error instanceof NotThisOne)) {
       await fails(way, error);
       return () => wait(row, queue, reason);
     }
     if (way && inARow[way].add(id).size >= tooManyInARow) await fails(way, error);
     note.run('sending', reason, null, id);
-    throw error;
+    throw new Error(reason);
   }
-  jobs.handle('message', (data) => deliver(data, 'message'));
-  jobs.handle('webhook message', (data) => deliver(data, 'message'), webhooksAtOnce);
-  jobs.handle('message in turn', (data) => deliver(data, 'message in turn'), inTurnAtOnce);
+  for (const queue of ['message', 'message in turn'] as const) {
+    for (const kind of Object.keys(ways)) jobs.handle(jobFor(kind, queue), (data) => deliver(data, queue), atOnce[queue]);
+    // As earlier versions have stored them
+    jobs.handle(queue, (data) => deliver(data, queue), atOnce[queue]);
+  }
 
   /** What waits for a way goes on once that works. Until then one of them is tried now and then. */
   jobs.handle('waiting messages', async ({ kind }) => {
@@ -255,7 +289,7 @@ export function createOutbox(business: Parts): Outbox {
     const next = outage ? [alive[Math.floor(Math.random() * alive.length)]!] : alive;
     return inParts(next, ({ id, error, waits }) => {
       note.run('sending', error, null, id);
-      void jobs.schedule({ kind: waits!, key: String(id), at: clock.now(), data: { id, isTrial: !!outage } });
+      void jobs.schedule({ kind: jobFor(kind, waits as Queue), key: String(id), at: clock.now(), data: { id, isTrial: !!outage } });
     });
   });
 
@@ -290,7 +324,7 @@ export function createOutbox(business: Parts): Outbox {
       await documents.write([], () => {
         if ('link' in message && message.link) awaited.expect(message.to);
         const id = Number(insert.run((time ?? now).getTime(), encode(message), report ?? null).lastInsertRowid);
-        void jobs.schedule({ kind: message.kind === 'webhook' ? 'webhook message' : kind, key: String(id), at: now, data: { id } });
+        void jobs.schedule({ kind: jobFor(message.kind, kind), key: String(id), at: now, data: { id } });
       });
     };
 
@@ -322,15 +356,15 @@ export function createOutbox(business: Parts): Outbox {
 
     async decide(report, isSent) {
       const now = clock.now();
-      const next = () => asking.all(report).map(({ id }) => Number(id));
-      const [first] = next();
+      const next = () => asking.all(report).map(({ id, kind }) => ({ id: Number(id), kind }));
+      const first = next()[0]?.id;
       // Looked for each time: two people may press it
       for (let some = next(); some.length > 0; some = next()) {
         await documents.write([], () => {
-          for (const id of some) {
+          for (const { id, kind } of some) {
             if (isSent) {
               renew.run(now.getTime(), id);
-              void jobs.schedule({ kind: 'message in turn', key: String(id), at: now, data: { id, isTrial: id === first } });
+              void jobs.schedule({ kind: jobFor(kind, 'message in turn'), key: String(id), at: now, data: { id, isTrial: id === first } });
             } else remove.run(id);
             reports.count(report, isSent ? 'late' : 'failed', isSent ? null : 'Staff have kept it back.');
           }

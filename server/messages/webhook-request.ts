@@ -2,6 +2,7 @@ import { type LookupAddress, lookup } from 'node:dns';
 import http from 'node:http';
 import https from 'node:https';
 import { BlockList, type LookupFunction, isIP } from 'node:net';
+import { Unanswered } from './failures.ts';
 
 const mostRedirects = 5;
 
@@ -28,15 +29,22 @@ const outsideOnly: LookupFunction = (name, options, done) =>
     else done(null, addresses[0].address, addresses[0].family);
   });
 
+/** What is posted. With the same `id`, receivers know a call that comes twice. */
+interface Call {
+  type: string;
+  body: string;
+  id?: string;
+}
+
 /** Posts to an address that staff have entered, and returns the status code. `everywhere` allows private addresses. */
-export async function postWebhook(address: string, type: string, body: string, everywhere: boolean): Promise<number> {
+export async function postWebhook(address: string, call: Call, everywhere: boolean): Promise<number> {
   const signal = AbortSignal.timeout(30_000);
   let [url, method] = [new URL(address), 'POST'];
   for (let redirects = 0; redirects <= mostRedirects; redirects++) {
     if (!/^https?:$/.test(url.protocol)) throw new Error('Webhooks go to addresses that begin with "https://".');
     const host = url.hostname.replace(/^\[|\]$/g, '');
     if (!everywhere && isIP(host) && isInside(host)) throw refusal();
-    const { status, location } = await send(url, method, method === 'POST' ? { type, body } : null, everywhere, signal);
+    const { status, location } = await send(url, method, method === 'POST' ? call : null, everywhere, signal);
     if (!location || status < 300 || status > 399) return status;
     url = new URL(location, url);
     // redirects change the method, as in browsers
@@ -45,8 +53,10 @@ export async function postWebhook(address: string, type: string, body: string, e
   throw new Error('The address leads from one to the next without an end.');
 }
 
-function send(url: URL, method: string, sent: { type: string; body: string } | null, everywhere: boolean, signal: AbortSignal) {
-  const headers = sent ? { 'content-type': sent.type, 'content-length': Buffer.byteLength(sent.body) } : {};
+function send(url: URL, method: string, call: Call | null, everywhere: boolean, signal: AbortSignal) {
+  const headers = call
+    ? { 'content-type': call.type, 'content-length': Buffer.byteLength(call.body), ...(call.id && { 'webhook-id': call.id }) }
+    : {};
   const options = { method, headers, signal, agent: false as const, ...(!everywhere && { lookup: outsideOnly }) };
   return new Promise<{ status: number; location: string | undefined }>((resolve, reject) => {
     const request = (url.protocol === 'https:' ? https : http).request(url, options, (answer) => {
@@ -54,6 +64,9 @@ function send(url: URL, method: string, sent: { type: string; body: string } | n
       answer.destroy();
       resolve({ status: answer.statusCode ?? 0, location: answer.headers.location });
     });
-    request.on('error', reject).end(sent?.body);
+    let isSent = false;
+    request.on('finish', () => (isSent = true));
+    request.on('error', (error) => reject(isSent ? new Unanswered('The webhook took the call, but didn’t answer.') : error));
+    request.end(call?.body);
   });
 }
