@@ -23,7 +23,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   const { fetch } = globalThis;
   const seconds = () => Math.floor(now().getTime() / 1000);
   const kept = new Map<string, Map<string, Kept>>();
-  const answered = new Map<string, { at: number; status: number; text: string }>();
+  const answered = new Map<string, { at: number; asked: string; status: number; text: string }>();
   /** Cards that a bank refuses, and those whose bank asks their owner first. */
   const refused = new Map<string, string>();
   const asksFirst = new Set<string>();
@@ -178,7 +178,12 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   /** As the service does it: what was answered once stands for this key, whatever it was. */
   function answer(request: Request, key: string | null, today: Weather): Response {
     const before = key ? answered.get(key) : null;
-    if (before && before.at > seconds() - day) return new Response(before.text, { status: before.status });
+    const asked = JSON.stringify([request.path, request.body]);
+    if (before && before.at > seconds() - day) {
+      if (before.asked === asked) return new Response(before.text, { status: before.status });
+      const message = 'Keys for idempotent requests can only be used with the same parameters they were first used with.';
+      return Response.json({ error: { type: 'idempotency_error', message } }, { status: 400 });
+    }
     let [status, data]: [number, Data] = [200, {}];
     try {
       if (today === 'fails') stop(500, { type: 'api_error', message: 'Something went wrong on our end.' });
@@ -189,7 +194,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       [status, data] = [error.status, { error: { type: 'invalid_request_error', ...error.said } }];
     }
     const text = JSON.stringify(data);
-    if (key) answered.set(key, { at: seconds(), status, text });
+    if (key) answered.set(key, { at: seconds(), asked, status, text });
     return new Response(text, { status });
   }
 

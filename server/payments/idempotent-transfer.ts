@@ -1,11 +1,8 @@
-/** Idempotency: charges or refunds a card exactly once for each record, also when an answer is lost or the process ends in between. */
+/** Idempotency: charges a card exactly once for each record, also when an answer is lost or the process ends in between. */
 
 import { type Data, type Write, newId } from '#domain/documents';
 import { type Business, CallError } from '../business.ts';
-import { CardProviderError } from './provider.ts';
-
-/** Only these status codes prove that no money moved. After any other error the same request is repeated. */
-const refusals = [400, 402, 404];
+import { isRefusal } from './provider.ts';
 
 export interface Movement<T> {
   /** The document that remembers an unfinished transfer. */
@@ -40,7 +37,7 @@ export function idempotentTransfer({ clock, documents }: Pick<Business, 'clock' 
       const moved =
         known ??
         (await move(begun['key']).catch(async (error: unknown) => {
-          if (error instanceof CardProviderError && refusals.includes(error.status)) await documents.write([done]);
+          if (isRefusal(error)) await documents.write([done]);
           throw error;
         }));
       try {

@@ -4,6 +4,7 @@ import type { SoldThing } from '#domain/payments';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { currencyOf } from '../locations/location-of.ts';
+import type { CardRefunds, OpenRefund } from './card-refunds.ts';
 import type { Cards } from './cards.ts';
 import { unlessGone } from './provider.ts';
 
@@ -120,26 +121,50 @@ export function feeOf(
   return fromCents(shared[path]!);
 }
 
-const nothing = { cents: 0, writes: [] };
+interface Refund {
+  cents: number;
+  /** What else goes back once it is known what became of a refund by staff, in cents. */
+  later: number;
+  writes: Write[];
+}
+
+const nothing: Refund = { cents: 0, later: 0, writes: [] };
 
 /** The refund for one record and the write that starts it. Never more than once. */
-function refund(payment: CardPayment, path: string, wanted: number): { cents: number; writes: Write[] } {
+function refund(payment: CardPayment, path: string, wanted: number): Refund {
   const left = payment.amount - sum(Object.values(payment.refunds));
   const cents = payment.refunds[path] ? 0 : Math.floor(Math.min(wanted, left));
   if (cents < 1) return nothing;
-  return { cents, writes: [{ type: 'merge', path: pathOf(payment['id']), data: { refunds: { [path]: cents } } }] };
+  return { cents, later: 0, writes: [{ type: 'merge', path: pathOf(payment['id']), data: { refunds: { [path]: cents } } }] };
+}
+
+/** `cardRefunds/{id}`: what is on its way back to a card. Staff refund each record in one go after the other. */
+export const refundPath = (id: string) => `cardRefunds/${id.replaceAll('/', '-')}`;
+
+/** While staff are refunding the same record, that counts as given: only what is more follows it, or all if it is refused. */
+function refundAfterStaff(documents: Reader, payment: CardPayment, path: string, wanted: number): Refund {
+  const back = refund(payment, path, wanted);
+  const open = refundPath(path);
+  if (!back.cents || !documents.read(open)) return back;
+  return { cents: 0, later: back.cents, writes: [{ type: 'merge', path: open, data: { promised: back.cents } }] };
 }
 
 /** Refunds this amount for a cancelled record. Returns the cents and the writes. */
 export function giveBack(documents: Reader, path: string, paymentId: unknown, amount: number) {
   const payment = paymentOf(documents, paymentId);
-  return payment ? refund(payment, path, Math.min(amount, payment.uses[path] ?? 0)) : nothing;
+  return payment ? refundAfterStaff(documents, payment, path, Math.min(amount, payment.uses[path] ?? 0)) : nothing;
 }
 
 /** Refunds everything, fees included, for a record that nobody got anything for. */
 export function giveAllBack(documents: Reader, path: string, paymentId: unknown, amount: number) {
   const payment = paymentOf(documents, paymentId);
-  return payment ? refund(payment, path, amount) : nothing;
+  return payment ? refundAfterStaff(documents, payment, path, amount) : nothing;
+}
+
+/** What was promised for a record while staff were refunding it, without what they have given. */
+export function givePromised(documents: Reader, path: string, paymentId: unknown, { promised }: OpenRefund, given: number): Refund {
+  const payment = paymentOf(documents, paymentId);
+  return payment ? refund({ ...payment, amount: payment.amount - given }, path, (promised ?? 0) - given) : nothing;
 }
 
 /** Notes a refund by staff, so that the same money can't be used or refunded again. */
@@ -147,7 +172,7 @@ export const refundNote = (documents: Reader, paymentId: string | null, amount: 
   paymentOf(documents, paymentId) ? [{ type: 'merge', path: pathOf(paymentId!), data: { amount: increment(-amount) } }] : [];
 
 /** Checks that each payment is used by a record. After an hour without one it is refunded, and so is what was paid too much. */
-export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards) {
+export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards, refunds: CardRefunds) {
   const lookAgain = (id: string, from: Date) =>
     jobs.schedule({ kind: 'unused payment', key: id, at: new Date(from.getTime() + hour), data: { id } });
 
@@ -159,9 +184,11 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
 
   async function giveBackUnused(id: string, paid: Data = {}) {
     // a record may have used it while the provider was asked
-    if (isUsed(paymentOf(documents, id)!)) return;
-    await documents.write([{ type: 'merge', path: pathOf(id), data: { ...paid, givenBack: true } }]);
-    await provider(id).refund({ payment: id, key: `unused-${id}` });
+    const payment = paymentOf(documents, id)!;
+    if (isUsed(payment)) return;
+    const name = `unused-${id}`;
+    const note: Write = { type: 'merge', path: pathOf(id), data: { ...paid, givenBack: true } };
+    await refunds.begin(name, { payment: id, name, begunAt: payment.begunAt }, [note]);
   }
 
   /** Somebody has paid more than what they have bought with it. */
@@ -195,12 +222,9 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
 
   documents.react('what goes back to the card', 'cardPayments/{id}', async ({ params, before, after, time }) => {
     const payment = params['id']!;
-    // The provider forgets keys after a day, and the business may have been closed for longer.
-    const isOld = clock.now().getTime() > time.getTime() + 12 * hour;
     for (const [path, amount] of Object.entries<number>(after?.['refunds'] ?? {})) {
-      const key = `${payment}-${path}`;
-      if (before?.['refunds'][path] || (isOld && (await provider(payment).findRefund(key, time)))) continue;
-      await provider(payment).refund({ payment, amount, key }).catch(unlessGone);
+      const name = `${payment}-${path}`;
+      if (!before?.['refunds'][path]) await refunds.begin(name, { payment, amount, name, begunAt: time });
     }
   });
 

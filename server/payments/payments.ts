@@ -19,6 +19,8 @@ import { followPeople } from './customers.ts';
 import { fetchMissedEvents } from './missed-events.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
+import { cardRefunds } from './card-refunds.ts';
+import { findLostRefunds } from './lost-refunds.ts';
 import { refundFunction } from './refunds.ts';
 import { testWebhooks, withoutTestWebhooks } from './test-webhooks.ts';
 import { savedCardFunctions } from './saved-card.ts';
@@ -109,7 +111,9 @@ export async function addCardPayments(business: Business): Promise<void> {
 
   const own = ({ caller }: Call) => caller!.uid;
   const cards: Cards = { provider, person, customerOf, ensureCustomer };
-  const payments = watchPayments(business, cards);
+  const refunds = cardRefunds(business, cards);
+  const payments = watchPayments(business, cards, refunds);
+  await findLostRefunds(business, cards, refunds);
   followNewKeys(business, cards, testMode);
   followPeople(business, cards);
   await fetchMissedEvents(business, cards, receive);
@@ -168,7 +172,7 @@ export async function addCardPayments(business: Business): Promise<void> {
     ...[
       ...calls,
       ...chargeFunctions(documents, cards),
-      refundFunction(business, cards),
+      refundFunction(business, refunds),
       ...savedCardFunctions(business, cards, payments),
       ...planFunctions(business, cards),
       ...webhookFunctions(business, cards, receive),

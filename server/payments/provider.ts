@@ -32,11 +32,15 @@ export interface CardProvider {
   /** Cancels a payment that hasn't been made. Does nothing if it was cancelled before. */
   closePayment(paymentId: string): Promise<void>;
   describePayment(paymentId: string, type: SoldThing): Promise<void>;
-  /** Refunds `amount`, or else everything that is left. `key` makes it idempotent. Returns the id of the payment. */
-  refund(refund: { payment?: string; charge?: string; amount?: number; key?: string }): Promise<string | null>;
-
-  /** What was refunded with this `key` since then: the id of the payment, which old charges don't have. */
-  findRefund(key: string, since?: Date): Promise<{ payment: string | null } | null>;
+  /**
+   * Refunds `amount`, or else everything that is left. `key` makes it idempotent, and `name` finds it again. Returns the id of the payment,
+   * which old charges don't have.
+   */
+  refund(refund: Refunded & { amount?: number; key?: string; name?: string }): Promise<string | null>;
+  /** The refund of this name, among all of this payment. */
+  findRefund(refund: Refunded & { name: string }): Promise<{ payment: string | null } | null>;
+  /** What was charged for a payment, and what of it has gone back. */
+  charged(paymentId: string): Promise<Pick<StripeCharge, 'amount' | 'amount_refunded'> | null>;
 
   /** Ten at a time, the newest first. */
   charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;
@@ -64,6 +68,12 @@ export interface CardProvider {
   invoiceEvents(types: string[], from: Date, until: Date): Promise<InvoiceEvent[]>;
   /** Registers a webhook for these events, replacing the earlier one. Returns the secret that signs them. */
   addWebhook(url: string, events: string[]): Promise<{ secret: string }>;
+}
+
+/** One of them. */
+interface Refunded {
+  payment?: string;
+  charge?: string;
 }
 
 interface Person {
@@ -106,6 +116,10 @@ export class CardProviderError extends Error {
     this.raw = raw;
   }
 }
+
+/** Only these status codes prove that no money moved. */
+export const isRefusal = (error: unknown): error is CardProviderError =>
+  error instanceof CardProviderError && [400, 402, 404].includes(error.status);
 
 /** Ignores a refund that isn't possible any more: staff have refunded it, or the business has another account. */
 export function unlessGone(error: unknown) {

@@ -92,10 +92,14 @@ test('the connected account is asked, and only its own answers reach people', as
     'GET /v1/events': [200, { has_more: false, data: events }],
     'GET /v1/payment_intents/pi_3': [200, { status: 'requires_payment_method' }],
     'GET /v1/payment_intents/pi_4': [200, { status: 'canceled' }],
+    'GET /v1/refunds': [200, { has_more: false, data: [{ id: 're_1', created: 60, metadata: {} }] }],
     'POST /v1/payment_intents/pi_3/cancel': [200, {}],
   });
   assert.deepEqual(await provider.findCharge('key_1', new Date()), { id: 'pi_5', status: 'succeeded' });
-  assert.deepEqual([await provider.findRefund('key_1'), await provider.findCharge('key_2')], [{ payment: 'pi_5' }, null]);
+  assert.deepEqual(
+    [await provider.findRefund({ payment: 'pi_5', name: 'key_1' }), await provider.findCharge('key_2')],
+    [{ payment: 'pi_5' }, null],
+  );
   for (const id of ['pi_3', 'pi_4']) await provider.closePayment(id);
   assert.ok('POST /v1/payment_intents/pi_3/cancel' in asked && !('POST /v1/payment_intents/pi_4/cancel' in asked));
 

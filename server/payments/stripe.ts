@@ -81,14 +81,24 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       if (charge) await asked(stripe.charges.update(idOf(charge), { metadata: { type } }));
     },
 
-    async refund({ payment: payment_intent, charge, amount, key: idempotencyKey }) {
-      const { payment_intent: paid } = await asked(stripe.refunds.create({ payment_intent, charge, amount }, { idempotencyKey }));
-      return paid && idOf(paid);
+    async refund({ payment: payment_intent, charge, amount, key: idempotencyKey, name }) {
+      const metadata = name ? { [refundName]: name } : undefined;
+      return refunded(await asked(stripe.refunds.create({ payment_intent, charge, amount, metadata }, { idempotencyKey })));
     },
 
-    async findRefund(key, since) {
-      const made = (await madeWith('charge.refunded', key, since)) as Stripe.Charge | null;
-      return made && { payment: made.payment_intent && idOf(made.payment_intent) };
+    async findRefund({ payment: payment_intent, charge, name }) {
+      const refunds = await all(stripe.refunds.list({ payment_intent, charge, limit: 100 }));
+      const named = refunds.find(({ metadata }) => metadata?.[refundName] === name);
+      if (named) return { payment: refunded(named) };
+      // Those of earlier versions have no name. It was their key, which only the events tell.
+      const oldest = refunds.findLast(({ metadata }) => !metadata?.[refundName]);
+      const made = oldest && ((await madeWith('charge.refunded', name, new Date(oldest.created * 1000))) as Stripe.Charge | null);
+      return made ? { payment: made.payment_intent && idOf(made.payment_intent) } : null;
+    },
+
+    async charged(id) {
+      const { latest_charge: charge } = await asked(stripe.paymentIntents.retrieve(id, { expand: ['latest_charge'] }));
+      return charge && typeof charge === 'object' ? charge : null;
     },
 
     async charges({ gte, lte, startingAfter: starting_after }) {
@@ -228,6 +238,16 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
   }
 }
 
+/** Where a refund keeps its name. */
+const refundName = 'refund';
+
+/** The payment that it was made of. */
+function refunded({ status, payment_intent }: Stripe.Refund): string | null {
+  if (status === 'failed' || status === 'canceled')
+    throw new CardProviderError(402, { code: 'refund_failed', message: 'The bank of this card has sent it back.' });
+  return payment_intent && idOf(payment_intent);
+}
+
 /** Of one customer. */
 const mostCharges = 10_000;
 
@@ -269,8 +289,10 @@ async function asked<T>(answer: Promise<T>): Promise<T> {
   } catch (error) {
     if (!(error instanceof Stripe.errors.StripeError)) throw error;
     const { message, code, decline_code, statusCode = 502 } = error;
+    // What was asked with the same key before, in other words, may have been done.
+    const isUnknown = statusCode >= 500 || error instanceof Stripe.errors.StripeIdempotencyError;
     // problems of the account (a revoked key, a missing permission) are no business of members
-    if (statusCode === 401 || statusCode === 403 || statusCode >= 500) {
+    if (statusCode === 401 || statusCode === 403 || isUnknown) {
       console.error(`Card payments: ${message}`);
       throw new CardProviderError(502, { message: 'Card payments are not working right now. Please try again later.', code });
     }

@@ -30,7 +30,7 @@ interface Intent {
 interface Charge extends StripeCharge {
   customer: string;
   payment: string | null;
-  /** Idempotency keys of refunds. */
+  /** The names of its refunds, or their idempotency keys. */
   refunds: string[];
 }
 
@@ -189,22 +189,24 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       for (const one of chargesOf()) if (one.payment === id) change(one, { metadata: { type } });
     },
 
-    async refund({ payment, charge: id, amount, key = newId() }) {
+    async refund({ payment, charge: id, amount, key = newId(), name = key }) {
       const paid = chargesOf().find((one) => one.status === 'succeeded' && (id ? one.id === id : one.payment === payment));
       if (!paid) return missing('There is no such charge.');
-      if (paid.refunds.includes(key)) return paid.payment;
+      if (paid.refunds.includes(name)) return paid.payment;
       const rest = paid.amount - paid.amount_refunded;
       if (!rest) throw new CardProviderError(400, { code: 'charge_already_refunded', message: 'This charge has already been refunded.' });
       if ((amount ?? rest) > rest) throw new CardProviderError(400, { message: 'This is more than is left of the charge.' });
       const amount_refunded = paid.amount_refunded + (amount ?? rest);
-      change(paid, { amount_refunded, refunded: amount_refunded === paid.amount, refunds: [...paid.refunds, key] });
+      change(paid, { amount_refunded, refunded: amount_refunded === paid.amount, refunds: [...paid.refunds, name] });
       return paid.payment;
     },
 
-    async findRefund(key) {
-      const paid = chargesOf().find(({ refunds }) => refunds.includes(key));
+    async findRefund({ name }) {
+      const paid = chargesOf().find(({ refunds }) => refunds.includes(name));
       return paid ? { payment: paid.payment } : null;
     },
+
+    charged: async (id) => chargesOf().find(({ payment, status }) => payment === id && status === 'succeeded') ?? null,
 
     async charges({ gte = 0, lte = Infinity, startingAfter }) {
       const all = chargesOf();
