@@ -64,8 +64,8 @@ export function callOff(business: Business) {
 
   function byHand(booking: BookingRecord): LeftByHand[] {
     const { id, uid, firstName, lastName, paymentMethod } = booking;
-    const { refundedAmount } = givingAllBack(business, booking).fields;
-    const owed = fromCents(paymentIn('bookings', { ...booking, refundedAmount }).left);
+    const { fields, later } = givingAllBack(business, booking);
+    const owed = fromCents(paymentIn('bookings', { ...booking, ...fields }).left - later);
     const how = wayToPay(paymentMethod, booking).name;
     return owed || !uid ? [{ id, firstName, lastName, owed, paymentMethod: how, isTold: !!uid }] : [];
   }

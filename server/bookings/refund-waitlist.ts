@@ -24,16 +24,17 @@ type Parts = Pick<Business, 'clock' | 'documents'>;
 export function givingAllBack(
   business: Parts,
   booking: BookingRecord,
-): { writes: Write[]; fields: Pick<BookingRecord, 'refundedAmount' | 'refundedPoints'> } {
+): { writes: Write[]; later: number; fields: Pick<BookingRecord, 'refundedAmount' | 'refundedPoints'> } {
   const { documents } = business;
   const { id, refundedAmount = 0, refundedPoints = 0, uid } = booking;
-  const { cents, writes } = giveAllBack(documents, `bookings/${id}`, booking.paymentIntentId, paidByCard(booking));
+  const { cents, later, writes } = giveAllBack(documents, `bookings/${id}`, booking.paymentIntentId, paidByCard(booking));
   const programId = claimedProgram(booking);
   const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
   const stamps = booking.claimsTaken && uid && programId ? pointsPaid(booking, program) - refundedPoints : 0;
   const points = stamps > 0 ? awarding(business, uid!, [{ programId: programId!, stamps }]) : [];
   return {
     writes: [...writes, ...points],
+    later,
     fields: { refundedAmount: sum([refundedAmount, fromCents(cents)]), refundedPoints: refundedPoints + Math.max(0, stamps) },
   };
 }

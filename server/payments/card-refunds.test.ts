@@ -111,6 +111,20 @@ test('staff who refund on a bad day read that it goes on by itself, and the sale
     assert.deepEqual([noted(weather), refunds().filter(([of]) => of === payment).length], [10, 2]);
   }
 
+  await sell('by-hand');
+  cards.turn('off');
+  await refund('by-hand', 2000);
+  assert.equal((await business.answer(matters()[0]!, 'given')).status, 200);
+  cards.turn('fine');
+  await pass(20);
+  assert.deepEqual([noted('by-hand'), refunds().length, business.open()], [20, 4, []], 'given back in cash, and said so');
+
+  const tooMuch = await sell('too-much');
+  await documents.write([{ type: 'merge', path: `cardPayments/${tooMuch}`, data: { cost: 1800 } }]);
+  await refund('too-much', 1800);
+  await pass(70, 10);
+  assert.deepEqual(refunds().slice(4), [[tooMuch, 1800], [tooMuch, 200]]); // prettier-ignore
+
   const disputed = await sell('disputed');
   Object.assign(
     cards.all('charges').find(({ payment_intent }) => payment_intent === disputed)!,
@@ -123,7 +137,7 @@ test('staff who refund on a bad day read that it goes on by itself, and the sale
 test('staff decide about what is refused, and say what they gave back otherwise', async (context) => {
   await using business = await studio(context);
   const { cards, documents, anna, sam, paid, goesBack, pass, refunds, matters, answer } = business;
-  const [disputed, waiting] = [await paid(2000), await paid(2000)];
+  const [disputed, waiting, unsold] = [await paid(2000), await paid(2000), await paid(1000)];
   const charge = (payment: string) => cards.all('charges').find(({ payment_intent }) => payment_intent === payment)!;
   charge(disputed)['disputed'] = true;
   await goesBack(disputed, 'bookings/disputed', 2000);
@@ -143,9 +157,13 @@ test('staff decide about what is refused, and say what they gave back otherwise'
 
   cards.turn('off');
   await goesBack(waiting, 'bookings/waiting', 2000);
+  await documents.write([put('saleCharges/unsold', { paymentIntentId: unsold })]);
+  const callOff = async () => business.call('stripe/intents/payment/pos/return', { saleId: 'unsold' }, await business.signIn(sam));
+  await callOff();
   await allDone(business);
-  assert.equal((await answer(matters()[0]!, 'given')).status, 200);
+  for (const one of matters()) assert.equal((await answer(one, 'given')).status, 200);
   cards.turn('fine');
+  await callOff();
   await pass(2 * 24 * 60, 60);
   assert.deepEqual([refunds(), matters(), business.open()], [[], [], []], 'it is never made');
 

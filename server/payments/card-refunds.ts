@@ -125,21 +125,16 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     const refundedAmount = sum([record?.refundedAmount ?? 0, fromCents(cents + more.cents)]);
     return [
       ...(record ? changeCopies(documents, sale.kind, record, { refundedAmount }) : []),
-      ...refundNote(documents, payment ?? null, cents),
+      ...refundNote(documents, payment ?? null, cents, true),
       ...more.writes,
     ];
   }
 
   async function settle(id: string, payment: string | null) {
     const refund = read(id)!;
-    const twice = dashboard.raised({
-      about: id,
-      ...told(refund, (price, name) => `${price} went back to ${name} by card after all`),
-      line: 'You have given it back otherwise, too.',
-      answers: [{ id: 'seen', label: 'I have seen it' }],
-    });
+    if (refund.byHand) return documents.write([...over(id), wentTwice(id, refund)]);
     try {
-      await documents.write([...noted(id, payment, refund.amount ?? 0), ...over(id), ...(refund.byHand ? [twice] : [])]);
+      await documents.write([...noted(id, payment, refund.amount ?? 0), ...over(id)]);
     } catch (error) {
       console.error(error);
       const reason = error instanceof Error ? error.message : '';
@@ -157,6 +152,14 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     const person = sale['uid'] ? documents.read(`users/${sale['uid']}`) : null;
     return { heading: heading(priceOf(refund), nameOf(person ?? sale)), route: person && `/controls/users/${sale['uid']}` };
   }
+
+  const wentTwice = (id: string, refund: OpenRefund) =>
+    dashboard.raised({
+      about: id,
+      ...told(refund, (price, name) => `${price} went back to ${name} by card after all`),
+      line: 'You have given it back otherwise, too.',
+      answers: [{ id: 'seen', label: 'I have seen it' }],
+    });
 
   async function unanswered(id: string, refund: OpenRefund) {
     if (!refund.byHand) {
@@ -180,7 +183,7 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     const others = noted(id, refund.payment, 0);
     if (isAwaited || isBack || byHand || rest.amount === 0) return documents.write([...others, ...over(id)]);
     const line = reasons[raw.code ?? ''] ?? `The card service says: ${raw.message}`;
-    await decide(id, { ...rest, promised: null, key: newId(), askedAt: null }, line, others);
+    await decide(id, { ...rest, promised: null, key: newId(), begunAt: clock.now(), askedAt: null }, line, others);
   }
 
   /** Staff say whether it is made. */

@@ -1,6 +1,7 @@
 import { sum } from '#domain/money';
 import type { Business } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
+import { inBatches } from '../in-batches.ts';
 import type { CardRefunds } from './card-refunds.ts';
 import type { Cards } from './cards.ts';
 import { paymentOf } from './payment-ledger.ts';
@@ -41,10 +42,11 @@ export async function findLostRefunds(business: Business, { provider }: Cards, r
 
   await changeDataOnce(business, 'payments:lost refunds', async () => {
     const at = new Date(clock.now().getTime() + hour);
-    const payments = documents.paths({ collection: 'cardPayments', where: [], order: [] }).map((path) => documents.read(path)!);
-    const refunded = payments.filter(({ refunds }) => Object.keys(refunds ?? {}).length > 0);
-    await documents.write([], () => {
-      for (const { id } of refunded) void jobs.schedule({ kind, key: id, at, data: { id } });
+    const refunded: string[] = [];
+    await inBatches(documents.paths({ collection: 'cardPayments', where: [], order: [] }), (path) => {
+      const { id, refunds = {} } = documents.read(path)!;
+      if (Object.keys(refunds).length) refunded.push(id);
     });
+    await Promise.all(refunded.map((id) => jobs.schedule({ kind, key: id, at, data: { id } })));
   });
 }

@@ -32,6 +32,8 @@ interface CardPayment extends Data {
   /** Refund for each of these records, by path, in cents, and as `rest` for what was paid too much. */
   refunds: Record<string, number>;
   givenBack: boolean;
+  /** Its refund was begun, and is kept in `cardRefunds` until it is done. Version 6.1 didn't say so. */
+  refundBegun?: boolean;
 }
 
 export const pathOf = (id: string) => `cardPayments/${id}`;
@@ -167,9 +169,17 @@ export function givePromised(documents: Reader, path: string, paymentId: unknown
   return payment ? refund({ ...payment, amount: payment.amount - given }, path, (promised ?? 0) - given) : nothing;
 }
 
-/** Notes a refund by staff, so that the same money can't be used or refunded again. */
-export const refundNote = (documents: Reader, paymentId: string | null, amount: number): Write[] =>
-  paymentOf(documents, paymentId) ? [{ type: 'merge', path: pathOf(paymentId!), data: { amount: increment(-amount) } }] : [];
+/**
+ * Notes a refund by staff, so that the same money can't be used or refunded again. What they refund of a sale is no part of what was paid
+ * too much, which goes back all the same.
+ */
+export function refundNote(documents: Reader, paymentId: string | null, amount: number, isOfSale = false): Write[] {
+  const payment = paymentOf(documents, paymentId);
+  if (!payment) return [];
+  const less = increment(-amount);
+  const data = { amount: less, ...(isOfSale && payment.cost !== undefined && { cost: less }) };
+  return [{ type: 'merge', path: pathOf(payment['id']), data }];
+}
 
 /** Checks that each payment is used by a record. After an hour without one it is refunded, and so is what was paid too much. */
 export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards, refunds: CardRefunds) {
@@ -185,9 +195,9 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
   async function giveBackUnused(id: string, paid: Data = {}) {
     // a record may have used it while the provider was asked
     const payment = paymentOf(documents, id)!;
-    if (isUsed(payment)) return;
+    if (isUsed(payment) || payment.refundBegun) return;
     const name = `unused-${id}`;
-    const note: Write = { type: 'merge', path: pathOf(id), data: { ...paid, givenBack: true } };
+    const note: Write = { type: 'merge', path: pathOf(id), data: { ...paid, givenBack: true, refundBegun: true } };
     await refunds.begin(name, { payment: id, name, begunAt: payment.begunAt }, [note]);
   }
 

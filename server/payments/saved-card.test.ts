@@ -91,6 +91,7 @@ test('what is charged for a sale is charged once, and goes back if nothing comes
   };
   const back = (saleId: string) => business.call('stripe/intents/payment/pos/return', { saleId }, sam);
   const charges = async () => {
+    await runDueJobs(business);
     const { body } = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
     return body.data.map(({ amount, amount_refunded }: Data) => [amount, amount_refunded]);
   };
