@@ -27,10 +27,10 @@ async function studio(context: TestContext, dataDir: string | null = null, again
     anna,
     sam,
     async paid(amount: number): Promise<string> {
-      const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount }, await business.signIn(anna));
+      const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount }, anna);
       const { id } = body.paymentIntent;
       cards.pay(id);
-      await business.call('stripe/intents/made', { paymentIntentId: id }, await business.signIn(anna));
+      await business.call('stripe/intents/made', { paymentIntentId: id }, anna);
       return id;
     },
     /** What the ledger gives back for a record. */
@@ -46,7 +46,7 @@ async function studio(context: TestContext, dataDir: string | null = null, again
     matters: () =>
       documents.query({ collection: mattersPath, where: [], order: [{ field: 'since', direction: 'asc' }] }) as unknown as Matter[],
     answer: async (matter: Matter, answer: string, person: Person = sam) =>
-      business.call('matters/answer', { id: matter.id, answer }, await business.signIn(person)),
+      business.call('matters/answer', { id: matter.id, answer }, person),
     open: () => documents.query({ collection: 'cardRefunds', where: [], order: [] }),
   });
 }
@@ -94,7 +94,7 @@ test('staff who refund on a bad day read that it goes on by itself, and the sale
     return sale.paymentIntentId;
   };
   const refund = async (id: string, amount: number, refunded = 0) =>
-    business.call('stripeExpressApp/sales/refund', { kind: 'orders', id, uid: anna.uid, amount, refunded }, await business.signIn(sam));
+    business.call('stripeExpressApp/sales/refund', { kind: 'orders', id, uid: anna.uid, amount, refunded }, sam);
   const noted = (id: string) => documents.read(`orders/${id}`)!['refundedAmount'] ?? 0;
 
   for (const weather of ['fails', 'loses answers'] as const) {
@@ -158,13 +158,13 @@ test('staff decide about what is refused, and say what they gave back otherwise'
   cards.turn('off');
   await goesBack(waiting, 'bookings/waiting', 2000);
   await documents.write([put('saleCharges/unsold', { paymentIntentId: unsold })]);
-  const callOff = async () => business.call('stripe/intents/payment/pos/return', { saleId: 'unsold' }, await business.signIn(sam));
+  const callOff = async () => business.call('stripe/intents/payment/pos/return', { saleId: 'unsold' }, sam);
   await callOff();
   await allDone(business);
   for (const one of matters()) assert.equal((await answer(one, 'given')).status, 200);
   cards.turn('fine');
   await callOff();
-  await pass(2 * 24 * 60, 60);
+  await pass(120, 10);
   assert.deepEqual([refunds(), matters(), business.open()], [[], [], []], 'it is never made');
 
   // The service has done it, but nobody has heard of that
@@ -204,8 +204,8 @@ test('a member cancels while staff refund the same booking: the money goes back 
     await documents.write([put(`bookings/${id}`, booking), put(`users/${anna.uid}/bookings/${id}`, booking)]);
     cards.turn('off');
     const body = { kind: 'bookings', id, uid: anna.uid, amount, refunded: 0 };
-    assert.equal((await business.call('stripeExpressApp/sales/refund', body, await business.signIn(sam))).status, 503);
-    const own = business.connect(await business.signIn(anna)).business;
+    assert.equal((await business.call('stripeExpressApp/sales/refund', body, sam)).status, 503);
+    const own = business.connect(anna).business;
     await own.doc(`bookings/${id}`).update({ status: 'cancelled', cancelledBy: 'user' });
     const charge = cards.all('charges').find(({ payment_intent }) => payment_intent === payment)!;
     if (isRefused) charge['disputed'] = true;

@@ -57,7 +57,7 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
   const read = (id: string) => documents.read(refundPath(id)) as OpenRefund | null;
   const change = (id: string, data: Partial<OpenRefund>): Write => ({ type: 'merge', path: refundPath(id), data });
   const over = (id: string): Write[] => [{ type: 'delete', path: refundPath(id) }, dashboard.settled(id)];
-  const isWithin = (span: number, time: Date) => clock.now().getTime() < time.getTime() + span;
+  const isWithin = (span: number, time: Date) => Math.abs(clock.now().getTime() - time.getTime()) < span;
   const tryAt = (id: string, at: Date) => () => void jobs.schedule({ kind, key: id, at, data: { id } });
 
   /** Stores it together with `writes`, and keeps at it until it is done. */
@@ -196,16 +196,17 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     if (!read(id)) return dashboard.settle(id);
     if (answer === byCard.id) return documents.write([dashboard.settled(id)], tryAt(id, clock.now()));
     await alone(id, async (refund) => {
-      const { payment, amount = 0, askedAt } = refund;
+      const { id: _, sale: _sale, promised: _promised, ...left } = refund;
+      const { payment, amount = 0, askedAt } = left;
       const made = askedAt ? await look(refund).catch(() => null) : null;
       if (made) {
         await settle(id, made.payment);
         throw new CallError(409, 'It has gone back to the card meanwhile.');
       }
-      await documents.write([...noted(id, payment, amount), ...over(id)]);
-      // The last answer may have been lost
-      const { sale: _, promised: _promised, ...left } = refund;
-      if (askedAt) await begin(`given-${newId()}`, { ...left, byHand: true }, [], new Date(askedAt.getTime() + longestRefund));
+      const writes = [...noted(id, payment, amount), ...over(id)];
+      if (!askedAt) return documents.write(writes);
+      // Its answer may have been lost
+      await begin(`given-${newId()}`, { ...left, byHand: true }, writes, new Date(askedAt.getTime() + longestRefund));
     });
   }
 
