@@ -91,9 +91,11 @@ export interface StripeHook {
   route: string;
 }
 
-/** One that staff have enabled. */
+/** One that is enabled. */
 export interface StripeHookRecord extends StripeHook {
   secret: string;
+  /** Its id at the card service, if the backend has enabled it. */
+  endpoint?: string;
 }
 
 export const stripeHooks: readonly StripeHook[] = [

@@ -97,15 +97,51 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       items: { data: [{ id: `si_${++count}`, price }] },
       default_payment_method: card,
     });
-    const lines = { data: [{ description: '1 × plan', period: { start: seconds(), end: seconds() + 30 * day } }] };
-    const paid = { amount_paid: of.amount, amount_due: of.amount, status: 'paid', status_transitions: { paid_at: seconds() } };
-    const invoice = keep('invoices', 'in', { ...of, ...paid, subscription: made.id, lines, attempted: true });
-    keep('invoice_payments', 'inpay', {
-      invoice: invoice.id,
-      status: 'paid',
-      payment: { type: 'payment_intent', payment_intent: intent.id },
-    });
-    return Object.assign(made, { latest_invoice: invoice.id });
+    invoiced(made, intent);
+    return made;
+  }
+
+  /** The invoice for the period that begins now, which this payment has paid or still has to. */
+  function invoiced(subscription: Kept, intent: Kept): Kept {
+    const { amount: amount_due, currency, customer } = intent;
+    const pricing = { price_details: { price: subscription['items'].data[0].price.id } };
+    const lines = { data: [{ description: '1 × plan', period: { start: seconds(), end: seconds() + 30 * day }, pricing }] };
+    const parent = { subscription_details: { subscription: subscription.id } };
+    const of = { amount_due, currency, customer, lines, parent, subscription: subscription.id };
+    const invoice = keep('invoices', 'in', { ...of, amount_paid: 0, status: 'open', attempt_count: 0 });
+    const payment = { type: 'payment_intent', payment_intent: intent.id };
+    keep('invoice_payments', 'inpay', { invoice: invoice.id, status: 'open', payment });
+    subscription['latest_invoice'] = invoice.id;
+    if (intent['status'] === 'succeeded') collected(invoice, true);
+    return invoice;
+  }
+
+  function collected(invoice: Kept, isPaid: boolean) {
+    const transitions = { finalized_at: invoice.created, paid_at: isPaid ? seconds() : null };
+    Object.assign(invoice, { attempted: true, attempt_count: invoice['attempt_count'] + 1, status_transitions: transitions });
+    const payment = all('invoice_payments').find((one) => one['invoice'] === invoice.id)!;
+    if (isPaid) Object.assign(invoice, { status: 'paid', amount_paid: invoice['amount_due'] });
+    if (isPaid) payment['status'] = 'paid';
+    tell(`invoice.payment_${isPaid ? 'succeeded' : 'failed'}`, invoice);
+  }
+
+  /** Takes the next payment of a subscription, or tries an open one again. It ends with the fourth refusal. */
+  function renew(id: string) {
+    const subscription = one('subscriptions', id);
+    const last = one('invoices', subscription['latest_invoice']);
+    const { amount, currency } = subscription['items'].data[0].price;
+    const of = { amount: Number(amount), currency, customer: subscription['customer'], status: 'requires_confirmation' };
+    const invoice = last['status'] === 'open' ? last : invoiced(subscription, keep('payment_intents', 'pi', of));
+    const { payment } = all('invoice_payments').find((one) => one['invoice'] === invoice.id)!;
+    try {
+      charge(one('payment_intents', payment.payment_intent), subscription['default_payment_method'], null);
+      collected(invoice, true);
+      subscription['status'] = 'active';
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      collected(invoice, false);
+      subscription['status'] = invoice['attempt_count'] < 4 ? 'past_due' : 'canceled';
+    }
   }
 
   function made(request: Request, key: string | null): Data {
@@ -156,6 +192,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   function list(kind: string, query: URLSearchParams) {
     const [from, until] = ['gte', 'lt'].map((end) => Number(query.get(`created[${end}]`) ?? NaN));
     const fields = ['customer', 'subscription', 'invoice', 'payment_intent', 'charge', 'type', 'status'].filter((name) => query.has(name));
+    const types = [...query].flatMap(([name, value]) => (name.startsWith('types') ? [value] : []));
     const found = all(kind)
       .filter(
         ({ created }) =>
@@ -164,6 +201,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
           (kind !== 'events' || (created > seconds() - 30 * day && created <= seconds() - lag)),
       )
       .filter((record) => fields.every((name) => query.get(name) === 'all' || record[name] === query.get(name)))
+      .filter((record) => !types.length || types.includes(record['type']))
       .filter((record) => kind !== 'subscriptions' || query.has('status') || record['status'] !== 'canceled')
       .reverse();
     const after = found.findIndex(({ id }) => id === query.get('starting_after')) + 1;
@@ -221,6 +259,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     asked,
     refused,
     asksFirst,
+    renew,
     /** `only` says which requests it hits, as "POST refunds". */
     turn(next: Weather, times?: number, only?: string) {
       hit = only;

@@ -67,14 +67,17 @@ interface Keys {
           }
         </div>
         @if (!activeHooks.loading() && !webhooksAvailable.every(checkIfHookEngaged)) {
-          <p class="muted">Enable each with +. From then on, your app lists every payment that Stripe takes for a subscription.</p>
+          <p class="muted">
+            Your app enables them by itself where Stripe can reach it. Until then it asks once a day what Stripe has taken for
+            subscriptions.
+          </p>
         }
       } @else {
         <app-field-rows [rows]="rows" [form]="form" />
         @if (payments.testMode()) {
           <p class="muted">
             Until now no money has moved. Real keys end the test mode, and with it the subscriptions that were made in it. What people can
-            subscribe to is set up again in your account by itself. Then enable the two webhooks that appear here.
+            subscribe to is set up again in your account by itself.
           </p>
         }
       }

@@ -1,11 +1,12 @@
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
-import type { StripeSubscription } from '#domain/payments';
+import { type StripeSubscription, isTestPayment } from '#domain/payments';
+import { nameOf } from '#domain/user-records';
 import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import type { Cards } from './cards.ts';
-import { unlessGone } from './provider.ts';
+import { endIfKnown, unlessGone } from './provider.ts';
 
 /**
  * `cardSubscriptions/{id}`: recurring payments at the card provider. Guards can't wait for the provider, so what it said is kept here,
@@ -23,6 +24,7 @@ interface CardSubscription extends Data {
 const collection = 'cardSubscriptions';
 const hour = 60 * 60 * 1000;
 const givenBack = 'subscription given back';
+const ending = 'subscription without a record';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
@@ -33,15 +35,27 @@ export const recordsOf = (documents: Reader, subscriptionId: string): Data[] =>
   documents.query({ collection: 'subscriptions', where: [{ field: 'subscriptionId', op: '==', value: subscriptionId }], order: [] });
 
 /** Ends those that are still active, and what they open to the member. */
-export async function noteEnd({ clock, documents }: Pick<Business, 'clock' | 'documents'>, records: Data[], reasonWhyCancelled: string) {
+export async function noteEnd(
+  { clock, documents }: Pick<Business, 'clock' | 'documents'>,
+  records: Data[],
+  reasonWhyCancelled: string,
+  alongside?: () => void,
+) {
   const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled };
   const left = records.filter(({ id }) => documents.read(`subscriptions/${id}`)?.['status'] === 'active');
-  await documents.write(left.flatMap((record) => changeCopies(documents, 'subscriptions', record as Owned, ended)));
+  await documents.write(
+    left.flatMap((record) => changeCopies(documents, 'subscriptions', record as Owned, ended)),
+    alongside,
+  );
 }
+
+/** Ends one that nobody has here any more, as soon as the provider can be asked. Until then staff read of it. */
+export const endLater = ({ clock, jobs }: Pick<Business, 'clock' | 'jobs'>, id: string, payer: Data | null) =>
+  jobs.schedule({ kind: ending, key: id, at: clock.now(), data: { id, payer: nameOf(payer) } });
 
 /** Checks that each subscription gets a record. After an hour without one it is ended and refunded. */
 export function watchSubscriptions(business: Business, { provider }: Pick<Cards, 'provider'>) {
-  const { clock, documents, jobs } = business;
+  const { clock, documents, jobs, matters } = business;
   jobs.handle('unused subscription', async ({ uid, customer, key }) => {
     const id = await provider(customer).findSubscription(customer, key);
     if (!id || recordsOf(documents, id).length) return;
@@ -52,7 +66,7 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
 
   // Ended first, or it could be paid for once more in between
   jobs.handle(givenBack, async ({ id, uid }) => {
-    await provider(id).endSubscription(id).catch(unlessGone);
+    if (!(await endIfKnown(provider(id), id))) await endLater(business, id, find(documents, 'users', uid));
     await provider(id).refundSubscription(id).catch(unlessGone);
     const payments = documents
       .query({ collection: 'subscriptionPayments', where: [{ field: 'uid', op: '==', value: uid }], order: [] })
@@ -64,24 +78,31 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
   documents.react('subscriptions whose record is deleted', 'subscriptions/{id}', async ({ before, after }) => {
     const id: unknown = before?.['status'] === 'active' && before['subscriptionId'];
     if (after || typeof id !== 'string' || !id || recordsOf(documents, id).length) return;
-    await provider(id).endSubscription(id).catch(unlessGone);
+    await endLater(business, id, before);
   });
 
-  // The provider ends a subscription after several failed payments. Then the records have to end as well, or nobody could subscribe
-  // again.
-  const lookIn = (id: string, time: number) =>
-    jobs.schedule({ kind: 'subscription in arrears', key: id, at: new Date(clock.now().getTime() + time), data: { id } });
-
-  documents.react('subscriptions in arrears', 'subscriptionPayments/{id}', async ({ before, after }) => {
-    const id: unknown = after?.['subscription']?.subscriptionId;
-    if (!before && after?.['status'] === 'failed' && typeof id === 'string') await lookIn(id, hour);
+  const unended = matters.kind('unended membership', async (_answer, id) => {
+    await jobs.cancel(ending, id);
+    await unended.settle(id);
   });
 
-  jobs.handle('subscription in arrears', async ({ id }) => {
-    const { status } = (await provider(id).subscription(id).catch(unlessGone)) ?? { status: 'canceled' };
-    if (['canceled', 'incomplete_expired'].includes(status))
-      await noteEnd(business, recordsOf(documents, id), 'It was not paid for any more');
-    else if (status !== 'active') await lookIn(id, 24 * hour);
+  jobs.handle(ending, async ({ id, payer }) => {
+    // staff may have taken the deletion back
+    const isHeld = recordsOf(documents, id).some(({ status }) => status === 'active');
+    try {
+      const isDone = isHeld || (await endIfKnown(provider(id), id)) || isTestPayment(id);
+      // the keys of its account may come back
+      if (!isDone) throw new Error('The card service does not know this subscription.');
+    } catch (error) {
+      await unended.raise({
+        about: id,
+        heading: `${payer}’s membership goes on at the card service`,
+        line: 'It has ended here, but couldn’t be ended there yet. It is tried again by itself. If another account charges for it, end it there.',
+        answers: [{ id: 'done', label: 'I have ended it there', sure: 'Then it isn’t tried again.' }],
+      });
+      throw error;
+    }
+    await unended.settle(id);
   });
 
   return {

@@ -1,4 +1,3 @@
-import { isTestKey } from '#domain/test-cards';
 import type { Owned } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { stripePublishablePath } from '#domain/integrations';
@@ -12,6 +11,7 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { currencyOf } from '../locations/location-of.ts';
 import { heldBySubscription } from '../segments/opened.ts';
 import type { Cards } from './cards.ts';
+import { areReal } from './each-day.ts';
 import type { TestProvider } from './test-provider.ts';
 import type { Plan } from './provider.ts';
 import { withoutTestWebhooks } from './test-webhooks.ts';
@@ -35,13 +35,11 @@ function withoutSteps(documents: Pick<Documents, 'read' | 'query'>, record: Owne
  * another currency than their location's are made anew, too; who has subscribed by then goes on paying as before.
  */
 export function followNewKeys({ clock, documents, jobs }: Business, { provider }: Cards, testMode: TestProvider) {
-  const isReal = (record: Data | null) => !!record?.['publishableKey'] && !isTestKey(record['publishableKey']);
-
   documents.guard(stripePublishablePath, ({ before, after, write }) => {
-    if (!isReal(after) || after!['publishableKey'] === before?.['publishableKey']) return;
+    if (!areReal(after) || after!['publishableKey'] === before?.['publishableKey']) return;
     const hooks = withoutTestWebhooks(documents);
     void jobs.schedule({ kind: 'real plans', key: '', at: clock.now(), data: { hooks } });
-    if (isReal(before)) return;
+    if (areReal(before)) return;
     write(...hooks);
     const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled: 'This was only a test', onlyTried: true };
     for (const record of documents.query({ collection: 'subscriptions', where: [], order: [] }) as SubscriptionRecord[]) {

@@ -16,6 +16,7 @@ import { invoiceEvents } from './invoice-events.ts';
 import { testProvider } from './test-provider.ts';
 import type { Confirmation, TestProvider } from './test-provider.ts';
 import { followPeople } from './customers.ts';
+import { followMemberships } from './memberships.ts';
 import { fetchMissedEvents } from './missed-events.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
@@ -27,7 +28,7 @@ import { savedCardFunctions } from './saved-card.ts';
 import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './payment-ledger.ts';
-import { webhookFunctions } from './webhooks.ts';
+import { enableWebhooks, webhookFunctions } from './webhooks.ts';
 
 /** Card payments: the cloud functions that the app calls, answered by the provider that the business uses. */
 export async function addCardPayments(business: Business): Promise<void> {
@@ -116,7 +117,9 @@ export async function addCardPayments(business: Business): Promise<void> {
   await findLostRefunds(business, cards, refunds);
   followNewKeys(business, cards, testMode);
   followPeople(business, cards);
+  await enableWebhooks(business, cards);
   await fetchMissedEvents(business, cards, receive);
+  await followMemberships(business, cards);
 
   const calls: CloudFunction[] = [
     {

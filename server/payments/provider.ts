@@ -56,7 +56,9 @@ export interface CardProvider {
   subscribe(customerId: string, cardId: string, planId: string, key: string): Promise<StripeSubscription>;
   /** The active subscription that was made with this `key`. */
   findSubscription(customerId: string, key: string): Promise<string | null>;
-  subscription(id: string): Promise<StripeSubscription>;
+  subscription(id: string): Promise<CardMembership>;
+  /** All that haven't ended. */
+  openSubscriptions(): Promise<CardMembership[]>;
   /** Does nothing if it is on the new plan already. */
   changePlan(subscriptionId: string, change: { from: string; to: string; proration?: Proration }): Promise<void>;
   /** Does nothing if it has ended already. */
@@ -66,8 +68,10 @@ export interface CardProvider {
 
   /** What the provider has told in this time, or tried to tell, the oldest first. */
   invoiceEvents(types: string[], from: Date, until: Date): Promise<InvoiceEvent[]>;
-  /** Registers a webhook for these events, replacing the earlier one. Returns the secret that signs them. */
-  addWebhook(url: string, events: string[]): Promise<{ secret: string }>;
+  /** Those that are called. */
+  webhooks(): Promise<Webhook[]>;
+  /** Registers a webhook for these events, replacing the earlier one at this address. Returns the secret that signs them. */
+  addWebhook(url: string, events: string[], by?: Webhook['by']): Promise<{ id: string; secret: string }>;
 }
 
 /** One of them. */
@@ -85,6 +89,23 @@ interface Person {
 export interface CardCustomer {
   id: string;
   defaultCard: string | null;
+}
+
+/** A subscription as the provider knows it. */
+export interface CardMembership extends StripeSubscription {
+  /** In seconds. */
+  created: number;
+  plans: string[];
+}
+
+/** Whether the provider itself calls it ended, for good. */
+export const hasEnded = ({ status }: Pick<StripeSubscription, 'status'>): boolean => ['canceled', 'incomplete_expired'].includes(status);
+
+export interface Webhook {
+  id: string;
+  url: string;
+  /** Who has enabled it. */
+  by: 'staff' | 'backend';
 }
 
 export interface ChargeFilter {
@@ -121,8 +142,21 @@ export class CardProviderError extends Error {
 export const isRefusal = (error: unknown): error is CardProviderError =>
   error instanceof CardProviderError && [400, 402, 404].includes(error.status);
 
+const isUnknown = (error: unknown) => error instanceof CardProviderError && error.raw.code === 'resource_missing';
+
+/** Null for what the account doesn't know. With keys of another account this tells nothing about the earlier one. */
+export const ifKnown = <T>(answer: Promise<T>): Promise<T | null> =>
+  answer.catch((error: unknown) => {
+    if (isUnknown(error)) return null;
+    throw error;
+  });
+
+/** False for a subscription that the account doesn't know: another one may go on charging for it. */
+export const endIfKnown = async (provider: CardProvider, id: string): Promise<boolean> =>
+  !!(await ifKnown(provider.endSubscription(id).then(() => true)));
+
 /** Ignores a refund that isn't possible any more: staff have refunded it, or the business has another account. */
 export function unlessGone(error: unknown) {
-  const isGone = error instanceof CardProviderError && ['charge_already_refunded', 'resource_missing'].includes(error.raw.code ?? '');
-  if (!isGone) throw error;
+  const isRefunded = error instanceof CardProviderError && error.raw.code === 'charge_already_refunded';
+  if (!isRefunded && !isUnknown(error)) throw error;
 }

@@ -1,8 +1,8 @@
 import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
 import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
-import { CardProviderError, unlessGone } from './provider.ts';
-import type { CardProvider } from './provider.ts';
+import { CardProviderError, hasEnded, ifKnown, unlessGone } from './provider.ts';
+import type { CardMembership, CardProvider, Webhook } from './provider.ts';
 
 /** The real card provider, with the account that staff have connected. */
 export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = {}): CardProvider {
@@ -140,7 +140,8 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return data.find(({ metadata }) => metadata['key'] === key)?.id ?? null;
     },
 
-    subscription: async (id) => shownSubscription(await asked(stripe.subscriptions.retrieve(id))),
+    subscription: async (id) => membership(await asked(stripe.subscriptions.retrieve(id))),
+    openSubscriptions: async () => (await all(stripe.subscriptions.list({ limit: 100 }))).map(membership),
 
     async changePlan(id, { from, to, proration }) {
       const { items } = await asked(stripe.subscriptions.retrieve(id));
@@ -151,8 +152,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
 
     async endSubscription(id) {
-      const { status } = await asked(stripe.subscriptions.retrieve(id));
-      if (!['canceled', 'incomplete_expired'].includes(status)) await asked(stripe.subscriptions.cancel(id));
+      if (!hasEnded(await asked(stripe.subscriptions.retrieve(id)))) await asked(stripe.subscriptions.cancel(id));
     },
 
     async refundSubscription(id) {
@@ -173,12 +173,20 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return events.sort((a, b) => a.created - b.created);
     },
 
-    async addWebhook(url, events) {
+    async webhooks() {
+      const { data } = await asked(stripe.webhookEndpoints.list({ limit: 100 }));
+      // the service disables those that it hasn't reached for days
+      const called = data.filter(({ status }) => status !== 'disabled');
+      return called.map(({ id, url, metadata }) => ({ id, url, by: metadata?.['by'] === 'backend' ? 'backend' : 'staff' }));
+    },
+
+    async addWebhook(url, events, by: Webhook['by'] = 'staff') {
       const { data } = await asked(stripe.webhookEndpoints.list({ limit: 100 }));
       const enabled_events = events as Stripe.WebhookEndpointCreateParams.EnabledEvent[];
-      const { secret } = await asked(stripe.webhookEndpoints.create({ url, enabled_events, api_version: Stripe.API_VERSION }));
+      const wanted = { url, enabled_events, api_version: Stripe.API_VERSION, metadata: { by } };
+      const { id, secret } = await asked(stripe.webhookEndpoints.create(wanted));
       for (const old of data) if (old.url === url) await asked(stripe.webhookEndpoints.del(old.id));
-      return { secret: secret! };
+      return { id, secret: secret! };
     },
   };
 
@@ -276,12 +284,13 @@ const intent = ({ id, client_secret }: { id: string; client_secret: string | nul
 
 const shownSubscription = ({ id, status, customer }: Stripe.Subscription): StripeSubscription => ({ id, status, customer: idOf(customer) });
 
-/** Null for a 404. */
-const ifThere = <T>(answer: Promise<T>) =>
-  asked(answer).catch((error: unknown) => {
-    if (error instanceof CardProviderError && error.raw.code === 'resource_missing') return null;
-    throw error;
-  });
+const membership = (subscription: Stripe.Subscription): CardMembership => ({
+  ...shownSubscription(subscription),
+  created: subscription.created,
+  plans: subscription.items.data.map(({ price }) => price.id),
+});
+
+const ifThere = <T>(answer: Promise<T>) => ifKnown(asked(answer));
 
 async function asked<T>(answer: Promise<T>): Promise<T> {
   try {

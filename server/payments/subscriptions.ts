@@ -9,9 +9,9 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
-import { cardSubscription, noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
+import { cardSubscription, endLater, noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { intervals, prorations, unlessGone } from './provider.ts';
+import { endIfKnown, intervals, prorations } from './provider.ts';
 
 /** Subscriptions (recurring payments): products and plans at the card provider, and the records that follow them. */
 export function planFunctions(business: Business, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
@@ -85,8 +85,14 @@ export function planFunctions(business: Business, { provider, person, customerOf
   // Before an account is deleted, its subscriptions have to end.
   accounts.beforeDelete(async (uid) => {
     const left = all('subscriptions', 'uid', uid).filter(isActive);
-    for (const record of left) await endAtProvider(record).catch(unlessGone);
-    await noteEnd(business, left, 'The account was deleted');
+    const unknown: Data[] = [];
+    for (const record of left) {
+      const id = record['subscriptionId'];
+      if (id && !(await endIfKnown(provider(id), id))) unknown.push(record);
+    }
+    await noteEnd(business, left, 'The account was deleted', () => {
+      for (const record of unknown) void endLater(business, record['subscriptionId'], record);
+    });
   });
 
   return [

@@ -7,9 +7,9 @@ import { dayjs } from '#domain/dates';
 import { newId } from '#domain/documents';
 import type { IntentCreateResponse, StripeCharge, StripeInvoice, StripePaymentMethod, StripeSubscription } from '#domain/payments';
 import type { Clock, Jobs } from '../business.ts';
-import { CardProviderError } from './provider.ts';
+import { CardProviderError, hasEnded } from './provider.ts';
 import type { InvoiceEvent } from './invoice-events.ts';
-import type { CardProvider, Plan } from './provider.ts';
+import type { CardMembership, CardProvider, Plan } from './provider.ts';
 
 interface Intent {
   id: string;
@@ -246,7 +246,12 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       return subscriptionsOf(customer).find((one) => one.key === key && one.status !== 'canceled')?.id ?? null;
     },
 
-    subscription: async (id) => found('subscription', id),
+    subscription: async (id) => membership(found('subscription', id)),
+    openSubscriptions: async () =>
+      selectAll
+        .all('subscription')
+        .map((row) => membership(read(row)))
+        .filter((one) => !hasEnded(one)),
 
     async changePlan(id, { from, to }) {
       const subscription: Subscription = found('subscription', id);
@@ -278,6 +283,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       return events.filter(({ type, created }) => types.includes(type) && created * 1000 >= since.getTime());
     },
 
+    webhooks: async () => [],
     addWebhook: async () => missing('Test mode needs no webhooks.'),
   };
 
@@ -383,6 +389,14 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     throw new CardProviderError(402, reason);
   }
 }
+
+const membership = ({ id, status, customer, start, plan }: Subscription): CardMembership => ({
+  id,
+  status,
+  customer,
+  created: start,
+  plans: [plan],
+});
 
 const shownCharge = ({ payment: _payment, refunds: _refunds, ...shown }: Charge): StripeCharge => shown;
 

@@ -34,6 +34,14 @@ const kinds: Record<Stepped, StatusKind> = {
   },
 };
 
+/** Of payments that the card service told so much later, or was asked about, nobody hears any more. */
+const longestWay = 3 * 24 * 60 * 60 * 1000;
+
+const isOld = ({ before, after, time }: Change) => {
+  const date: unknown = !before && after?.['invoice'] && after['date'];
+  return date instanceof Date && date.getTime() < time.getTime() - longestWay;
+};
+
 /** Status changes: tells members how their order, payment or form gets on, and staff that there is a new one. */
 export function addStatuses(business: Business) {
   const { documents, outbox } = business;
@@ -50,14 +58,18 @@ export function addStatuses(business: Business) {
       const message = messageTo(business, uid, step.notificationMessage, memberRoute(after!['id']));
       if (message) await outbox.send(message);
     };
-    const hasMoved = ({ before, after }: Change) => !!after && after['status'] !== before?.['status'] && !!stepOf(after)?.notify;
+    const hasMoved = (change: Change) => {
+      const { before, after } = change;
+      return !!after && after['status'] !== before?.['status'] && !!stepOf(after)?.notify && !isOld(change);
+    };
     documents.react(`${kind}-step`, `${kind}/{id}`, tellStep, hasMoved);
 
     const tellNews = async ({ after }: Change) => {
       const text = about(after!).filter(Boolean).join(' – ').slice(0, 200);
       await tellStaff(business, after!['location'], { title: news, text, data: { route: staffRoute } });
     };
-    const isNews = ({ before, after }: Change) => !before && !!after && isFollowed(documents, after['location']);
+    const isNews = (change: Change) =>
+      !change.before && !!change.after && isFollowed(documents, change.after['location']) && !isOld(change);
     documents.react(`${kind}-news`, `${kind}/{id}`, tellNews, isNews);
   }
 }

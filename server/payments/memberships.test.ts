@@ -1,0 +1,255 @@
+import assert from 'node:assert/strict';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type TestContext, test } from 'node:test';
+import { copiesOf } from '#domain/copies';
+import type { Data } from '#domain/documents';
+import { type StripeHook, stripeHooks, stripeHooksPath, stripePublishablePath, stripeSecretPath } from '#domain/integrations';
+import { type Matter, mattersPath } from '#domain/matters';
+import { newPlan, newSubscribable, newSubscription, subscribablesPath } from '#domain/subscriptions';
+import { put, TestClock, testBusiness } from '../../tests/business.ts';
+import { cardService } from '../../tests/card-service.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
+import type { Settings } from '../settings.ts';
+
+type Open = Awaited<ReturnType<typeof testBusiness>>;
+
+/** A business that sells "Gold" and "Gym", with an account at the card service. It can be closed and opened again. */
+async function studio(context: TestContext) {
+  context.mock.method(console, 'error', () => undefined);
+  const dataDir = await mkdtemp(join(tmpdir(), 'memberships-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  const clock = new TestClock();
+  const service = cardService({ now: clock.now });
+  const ask = async (path: string, body: Record<string, string>): Promise<Data> => {
+    const request = { method: 'POST', headers: { authorization: 'Bearer sk_test_good' }, body: new URLSearchParams(body) };
+    return (await fetch(`https://api.stripe.com/v1/${path}`, request)).json() as Promise<Data>;
+  };
+  const open = async (settings: Partial<Settings> = {}) => {
+    const business = await testBusiness({ dataDir, ...settings }, clock);
+    await allDone(business);
+    return business;
+  };
+  const plans: Record<string, string> = {};
+  for (const name of ['Gold', 'Silver', 'Gym'])
+    plans[name] = (await ask('plans', { amount: '1950', currency: 'aud', interval: 'month', product: 'x' }))['id'];
+  const sold = (title: string, ...names: string[]) => ({
+    ...newSubscribable(),
+    id: title.toLowerCase(),
+    title,
+    stripePlanId: plans[names[0]!]!,
+    plans: names.map((name) => ({ ...newPlan(), name, stripePlanId: plans[name]! })),
+  });
+  const gold = sold('Gold', 'Gold', 'Silver');
+
+  return {
+    clock,
+    service,
+    plans,
+    ask,
+    open,
+    /** As staff enter them. */
+    keys: ({ documents }: Open, secretKey = 'sk_test_good') =>
+      documents.write([put(stripePublishablePath, { publishableKey: 'pk_test_good' }), put(stripeSecretPath, { secretKey })]),
+    sell: ({ documents }: Open) => documents.write([gold, sold('Gym', 'Gym')].map((one) => put(`${subscribablesPath}/${one.id}`, one))),
+    /** Somebody who pays for "Gold". */
+    async join({ accounts, documents }: Open, firstName: string) {
+      const uid = await accounts.create({ email: `${firstName}@example.com`, record: { firstName } });
+      const customer: string = (await ask('customers', {}))['id'];
+      const card = service.addCard(customer);
+      const made = await ask('subscriptions', { customer, default_payment_method: card, 'items[0][price]': plans['Gold']! });
+      const own = { id: `of-${firstName}`, subscriptionId: made['id'] as string, customerId: customer, planId: plans['Gold']! };
+      const record = newSubscription({ uid, firstName }, gold, { ...own, location: null, shippingAddress: null });
+      const { business, member } = copiesOf('subscriptions', record);
+      await documents.write([
+        { type: 'merge', path: `users/${uid}`, data: { stripeCustomerId: customer } },
+        put(business, record),
+        put(member!, record),
+      ]);
+      return { uid, id: record.id, subscription: record.subscriptionId, card };
+    },
+  };
+}
+
+const stateOf = ({ documents }: Open, { uid, id }: { uid: string; id: string }) =>
+  [`subscriptions/${id}`, `users/${uid}/subscriptions/${id}`].map((path) => documents.read(path)?.['status'] as string);
+const dashboard = ({ documents }: Open) =>
+  documents.query({ collection: mattersPath, where: [], order: [{ field: 'heading', direction: 'asc' }] }) as Matter[];
+const headings = (business: Open) => dashboard(business).map(({ heading }) => heading);
+const answer = async (business: Open, about: RegExp, said: string) => {
+  const { id } = dashboard(business).find(({ heading }) => about.test(heading))!;
+  assert.equal((await business.call('matters/answer', { id, answer: said }, await business.owner())).status, 200);
+  await allDone(business);
+};
+
+test('what the first look finds waits for staff, for days; from then on memberships follow by themselves', async (context) => {
+  const { clock, service, plans, keys, open, sell, join } = await studio(context);
+  await using business = await open();
+  const { documents } = business;
+  await sell(business);
+  const change = (subscription: string, plan: string) =>
+    Object.assign(service.one('subscriptions', subscription), {
+      items: { data: [{ id: 'si', price: service.one('plans', plans[plan]) }] },
+    });
+  const end = (subscription: string) => Object.assign(service.one('subscriptions', subscription), { status: 'canceled' });
+  const [anna, ben, cara, dora, eve] = [
+    await join(business, 'anna'),
+    await join(business, 'ben'),
+    await join(business, 'cara'),
+    await join(business, 'dora'),
+    await join(business, 'eve'),
+  ];
+  // as long as its ending was given up after a minute
+  await documents.write([{ type: 'delete', path: `subscriptions/${eve.id}` }]);
+  await documents.settled();
+  await business.jobs.cancel('subscription without a record', eve.subscription);
+  await documents.write(dashboard(business).map(({ id }) => ({ type: 'delete', path: `${mattersPath}/${id}` })));
+  for (const { subscription } of [anna, ben]) end(subscription);
+  change(cara.subscription, 'Silver');
+  clock.move({ hours: 3 });
+
+  service.turn('fails', 1);
+  await keys(business);
+  const found = [
+    'Anna no longer pays for “Gold”',
+    'Ben no longer pays for “Gold”',
+    'Cara pays for “Silver”',
+    'Eve still pays for a deleted membership',
+  ];
+  for (let days = 0; days < 3; days++) {
+    await allDone(business);
+    clock.move({ days: 1 });
+  }
+  await allDone(business);
+  assert.deepEqual(headings(business), found);
+  assert.deepEqual([stateOf(business, anna), stateOf(business, ben)], [['active', 'active'], ['active', 'active']]); // prettier-ignore
+
+  await answer(business, /Anna/, 'follow');
+  await answer(business, /Ben/, 'stay');
+  await answer(business, /Cara/, 'follow');
+  await answer(business, /Eve/, 'follow');
+  assert.equal(service.one('subscriptions', eve.subscription)['status'], 'canceled');
+  end(dora.subscription);
+  change(cara.subscription, 'Gym');
+  clock.move({ days: 1 });
+  await allDone(business);
+  assert.deepEqual(
+    [anna, ben, cara, dora].map((one) => stateOf(business, one)[1]),
+    ['cancelled', 'active', 'active', 'cancelled'],
+  );
+  assert.partialDeepStrictEqual(documents.read(`subscriptions/${cara.id}`), { planId: plans['Gym'], subscribableId: 'gym' });
+  assert.deepEqual(headings(business), []);
+});
+
+test('a membership that the card service doesn’t know stays, as with keys of another account, until they are back', async (context) => {
+  const { clock, keys, open, sell, join } = await studio(context);
+  await using business = await open();
+  await sell(business);
+  await keys(business);
+  await allDone(business);
+  const [anna, ben, cara] = [await join(business, 'anna'), await join(business, 'ben'), await join(business, 'cara')];
+  cardService({ secretKey: 'sk_test_other', now: clock.now });
+  const other = globalThis.fetch as typeof fetch & { mock: { restore(): void } };
+  await keys(business, 'sk_test_other');
+  await allDone(business);
+  assert.deepEqual(headings(business), ['Your card service doesn’t know 3 memberships']);
+  await answer(business, /know/, 'stay');
+  // Whoever goes meanwhile may be charged in the first account
+  await business.documents.write([{ type: 'delete', path: `subscriptions/${ben.id}` }]);
+  assert.equal((await business.call('stripeExpressApp/user/delete', { uid: cara.uid }, await business.owner())).status, 200);
+  clock.move({ days: 2 });
+  await allDone(business);
+  assert.deepEqual(stateOf(business, anna), ['active', 'active']);
+  assert.deepEqual(headings(business), ['Ben’s membership goes on at the card service', 'Cara’s membership goes on at the card service']);
+
+  other.mock.restore();
+  await keys(business);
+  clock.move({ days: 1 });
+  await allDone(business);
+  assert.deepEqual([headings(business), stateOf(business, anna)], [[], ['active', 'active']]);
+});
+
+test('a subscription whose record is deleted ends, however long the card service is off', async (context) => {
+  const { clock, service, keys, open, sell, join } = await studio(context);
+  let business = await open();
+  await sell(business);
+  await keys(business);
+  const [anna, ben] = [await join(business, 'anna'), await join(business, 'ben')];
+  const kept = business.documents.read(`subscriptions/${ben.id}`)!;
+  service.turn('off');
+  await business.documents.write([anna, ben].map(({ id }) => ({ type: 'delete', path: `subscriptions/${id}` })));
+  for (let hours = 0; hours < 5; hours++) {
+    await allDone(business);
+    clock.move({ hours: 1 });
+  }
+  assert.deepEqual(headings(business), ['Anna’s membership goes on at the card service', 'Ben’s membership goes on at the card service']);
+  await business[Symbol.asyncDispose]();
+  business = await open();
+  await using _ = business;
+  await business.documents.write([put(`subscriptions/${ben.id}`, kept)]);
+  service.turn('fine');
+  clock.move({ hours: 12 });
+  await allDone(business);
+  const states = [anna, ben].map(({ subscription }) => service.one('subscriptions', subscription)['status'] as string);
+  assert.deepEqual([states, headings(business)], [['canceled', 'active'], []], 'staff have taken back one of them');
+});
+
+test('without webhooks, payments are recorded each day, and who isn’t paid for any more ends', async (context) => {
+  const { clock, service, keys, open, sell, join } = await studio(context);
+  await using business = await open();
+  await sell(business);
+  await keys(business);
+  const [anna, ben] = [await join(business, 'anna'), await join(business, 'ben')];
+  service.refused.set(ben.card, 'expired_card');
+  for (const days of [1, 29]) {
+    clock.move({ days });
+    await allDone(business);
+  }
+  for (let tries = 0; tries < 4; tries++) {
+    if (!tries) service.renew(anna.subscription);
+    service.renew(ben.subscription);
+    clock.move({ days: 1 });
+    await allDone(business);
+  }
+  clock.move({ hours: 1 });
+  await allDone(business);
+  const payments = business.documents.query({ collection: 'subscriptionPayments', where: [], order: [] });
+  const of = ({ uid }: { uid: string }) =>
+    payments.filter((one) => one['uid'] === uid).map(({ status }) => (status === 'failed' ? 'failed' : 'paid')).sort(); // prettier-ignore
+  assert.deepEqual([of(anna), of(ben)], [['paid', 'paid'], ['failed', 'failed', 'failed', 'failed', 'paid']]); // prettier-ignore
+  assert.deepEqual([stateOf(business, anna), stateOf(business, ben)], [['active', 'active'], ['cancelled', 'cancelled']]); // prettier-ignore
+});
+
+test('the backend enables webhooks at each new address, once, and leaves others alone', async (context) => {
+  const { service, ask, keys, open } = await studio(context);
+  const at = (host: string) => service.all('webhook_endpoints').filter(({ url }) => url.startsWith(`https://${host}/`));
+  const enable = (host: string, { url }: StripeHook, more = {}) =>
+    ask('webhook_endpoints', { url: `https://${host}/functions/stripeExpressApp${url}`, ...more });
+  {
+    await using business = await open();
+    await keys(business);
+    await allDone(business);
+    assert.deepEqual(service.all('webhook_endpoints'), [], 'nobody can call a computer at home');
+    for (const hook of stripeHooks) {
+      const { secret } = await enable('old.example', hook);
+      await business.documents.write([put(`${stripeHooksPath}/${hook.id}`, { ...hook, secret })]);
+    }
+  }
+  const byHand = at('old.example');
+  // The backend made this one, and the answer with its secret was lost
+  await enable('new.example', stripeHooks[0]!, { 'metadata[by]': 'backend' });
+  for (const host of ['old.example', 'new.example', 'new.example', 'old.example']) {
+    await using business = await open({ publicUrl: `https://${host}` });
+    const secrets = business.documents.query({ collection: stripeHooksPath, where: [], order: [] }).map(({ secret }) => secret as string);
+    const here = at(host);
+    assert.deepEqual([here.length, here.every(({ secret }) => secrets.includes(secret))], [2, true], host);
+  }
+  assert.deepEqual([at('old.example'), service.all('webhook_endpoints').length], [byHand, 4]);
+
+  cardService({ secretKey: 'sk_test_other' });
+  await using business = await open({ publicUrl: 'https://new.example' });
+  await keys(business, 'sk_test_other');
+  await allDone(business);
+  assert.equal(business.documents.query({ collection: stripeHooksPath, where: [], order: [] }).length, 6, 'also in another account');
+});

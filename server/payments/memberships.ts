@@ -1,0 +1,160 @@
+import type { Data, Write } from '#domain/documents';
+import { stripePublishablePath } from '#domain/integrations';
+import { isTestPayment } from '#domain/payments';
+import { type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
+import type { Business } from '../business.ts';
+import { changeCopies } from '../documents/change-copies.ts';
+import { find } from '../documents/find.ts';
+import { inBatches } from '../in-batches.ts';
+import { successorOf } from '../merging/successor.ts';
+import { cardSubscription, endLater, noteEnd, recordsOf } from './card-subscriptions.ts';
+import type { Cards } from './cards.ts';
+import { areReal, eachDay } from './each-day.ts';
+import { type Difference, changedThere, deletedHere, endedThere, unknownOnes, unknownThere } from './membership-questions.ts';
+import { type CardMembership, hasEnded, ifKnown } from './provider.ts';
+
+/** `cardEvents/memberships`, from the first look on. */
+interface Looked extends Data {
+  /** Each could be asked about. Until then staff decide about all that is found. */
+  isComplete: boolean;
+  /** By subscription, what is for staff to decide, or stays because they have said so. */
+  asked: Record<string, Difference>;
+}
+
+const path = 'cardEvents/memberships';
+const hour = 60 * 60 * 1000;
+
+function differenceOf({ planId }: SubscriptionRecord, theirs: CardMembership | null): Difference | null {
+  if (!theirs) return 'unknown';
+  if (hasEnded(theirs)) return 'ended';
+  const [plan] = theirs.plans;
+  return plan && !theirs.plans.includes(planId) ? `plan ${plan}` : null;
+}
+
+const planIn = (found: Difference) => found.replace('plan ', '');
+const payerIn = (found: Difference) => found.replace('deleted ', '');
+
+/** Memberships follow what becomes of them at the card service, whether it tells or not. */
+export async function followMemberships(business: Business, { provider }: Pick<Cards, 'provider'>) {
+  const { clock, documents, jobs, matters } = business;
+  const looked = () => documents.read(path) as Looked | null;
+  const isReal = () => areReal(documents.read(stripePublishablePath));
+  const subscribables = () => documents.query({ collection: subscribablesPath, where: [], order: [] }) as SubscribableRecord[];
+  const held = (id: string) => recordsOf(documents, id) as SubscriptionRecord[];
+
+  const questions = matters.kind('membership', async (answer, id) => {
+    const found = looked()?.asked[id];
+    if (answer === 'follow' && found) await follow(id, found);
+    await questions.settle(id);
+  });
+
+  async function follow(id: string, found: Difference) {
+    if (found === 'ended') await noteEnd(business, held(id), 'It ended at the card service');
+    else if (found.startsWith('deleted ')) await endLater(business, id, find(documents, 'users', payerIn(found)));
+    else await documents.write(held(id).flatMap((record) => onPlan(record, planIn(found))));
+  }
+
+  /** The plan may belong to another subscribable. Then it is that one which is paid for. */
+  function onPlan(record: SubscriptionRecord, planId: string): Write[] {
+    const own = find(documents, subscribablesPath, successorOf(documents, subscribablesPath, record.subscribableId));
+    const other = own && sells(own, planId) ? undefined : subscribables().find((one) => sells(one, planId));
+    const paid = other && { subscribable: other, subscribableId: other.id, subscribableTitle: other.title };
+    return changeCopies(documents, 'subscriptions', record, { ...paid, planId });
+  }
+
+  function questionAbout(id: string, found: Difference): Write[] {
+    const [record] = held(id);
+    const payer = find(documents, 'users', payerIn(found));
+    if (found.startsWith('deleted ')) return payer ? [questions.raised(deletedHere(id, { ...payer, id: payer['id'] }))] : [];
+    if (!record) return [];
+    return [questions.raised(found === 'ended' ? endedThere(record) : changedThere(record, planIn(found), subscribables()))];
+  }
+
+  async function activeOnes(): Promise<SubscriptionRecord[]> {
+    const found: SubscriptionRecord[] = [];
+    const where = [{ field: 'status', op: '==' as const, value: 'active' }];
+    await inBatches(await documents.seek({ collection: 'subscriptions', where, order: [] }), (one) => {
+      const record = documents.read(one) as SubscriptionRecord | null;
+      // those that staff gave for free have no id
+      if (record?.subscriptionId && !isTestPayment(record.subscriptionId)) found.push(record);
+    });
+    return found;
+  }
+
+  /** Who pays for this, though its record was deleted. The account may be used for other sales, too. */
+  function payerOfDeleted({ id, customer, plans, created, status }: CardMembership): string | null {
+    const made = cardSubscription(documents, id);
+    // the first payment may be on its way, or on its way back
+    const isNew = status === 'incomplete' || created * 1000 > clock.now().getTime() - 2 * hour;
+    if (isNew || made?.givenBack || recordsOf(documents, id).length) return null;
+    const where = [{ field: 'stripeCustomerId', op: '==' as const, value: customer }];
+    const [payer] = documents.query({ collection: 'users', where, order: [], limit: 1 });
+    const isOurs = made || subscribables().some((one) => plans.some((plan) => sells(one, plan)));
+    return payer && isOurs ? payer['id'] : null;
+  }
+
+  await eachDay(business, 'memberships at the card service', async () => {
+    if (!isReal()) return;
+    const before = looked();
+    const asked: Looked['asked'] = {};
+    const failures: unknown[] = [];
+    // Read first: what the service says then is newer
+    const active = await activeOnes();
+    const open = new Map((await provider().openSubscriptions()).map((one) => [one.id, one]));
+
+    for (const record of active) {
+      const id = record.subscriptionId;
+      try {
+        const found = differenceOf(record, open.get(id) ?? (await ifKnown(provider().subscription(id))));
+        const now = documents.read(`subscriptions/${record.id}`);
+        if (!found || now?.['status'] !== 'active' || now['planId'] !== record.planId) continue;
+        if (found === 'unknown' || !before?.isComplete || before.asked[id] === found) asked[id] = found;
+        else await follow(id, found);
+      } catch (error) {
+        failures.push(error);
+        if (before?.asked[id]) asked[id] = before.asked[id];
+      }
+    }
+    // What is deleted from now on is ended by a job
+    for (const one of open.values()) {
+      if (before?.isComplete && !before.asked[one.id]) continue;
+      const payer = payerOfDeleted(one);
+      if (payer) asked[one.id] = `deleted ${payer}`;
+    }
+    await ask(before?.asked ?? {}, { asked, isComplete: !!before?.isComplete || !failures.length });
+    if (failures.length) throw failures[0];
+  });
+
+  /** Staff are asked once about each, until something else is found. */
+  async function ask(before: Looked['asked'], now: Looked) {
+    const { asked } = now;
+    const changed = Object.keys({ ...before, ...asked }).filter((id) => before[id] !== asked[id]);
+    const unknown = Object.keys(asked).filter((id) => asked[id] === 'unknown');
+    const about = changed.flatMap((id) => {
+      const found = asked[id];
+      return found && found !== 'unknown' ? questionAbout(id, found) : [questions.settled(id)];
+    });
+    if (!unknown.length) about.push(questions.settled(unknownOnes));
+    else if (unknown.some((id) => changed.includes(id))) about.push(questions.raised(unknownThere(unknown.flatMap(held))));
+    await documents.write([...about, { type: 'set', path, data: now }]);
+  }
+
+  // The provider ends a subscription after several failed payments. Then the records have to end as well, or nobody could subscribe
+  // again.
+  const lookIn = (id: string, time: number) =>
+    jobs.schedule({ kind: 'subscription in arrears', key: id, at: new Date(clock.now().getTime() + time), data: { id } });
+
+  documents.react('subscriptions in arrears', 'subscriptionPayments/{id}', async ({ before, after }) => {
+    const id: unknown = after?.['subscription']?.subscriptionId;
+    if (!before && after?.['status'] === 'failed' && typeof id === 'string') await lookIn(id, hour);
+  });
+
+  jobs.handle('subscription in arrears', async ({ id }) => {
+    const theirs = await ifKnown(provider(id).subscription(id));
+    if (!theirs || theirs.status === 'active') return;
+    if (!hasEnded(theirs)) return lookIn(id, 24 * hour);
+    const isFirst = isReal() && !isTestPayment(id) && !looked()?.isComplete;
+    if (isFirst) return lookIn(id, hour);
+    if (looked()?.asked[id] !== 'ended') await noteEnd(business, held(id), 'It was not paid for any more');
+  });
+}
