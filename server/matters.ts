@@ -19,6 +19,7 @@ export interface MatterKind {
   /** For the transaction in which it comes to light. What stands there already keeps its day. */
   raised(matter: Raised): Write;
   settled(about: string): Write;
+  stands(about: string): boolean;
   raise(matter: Raised): Promise<void>;
   settle(about: string): Promise<void>;
 }
@@ -49,13 +50,14 @@ export function createMatters({ clock, documents, functions }: Pick<Business, 'c
           return { type: 'set', path, data: { kind: name, about, heading, line, since, route, answers } };
         },
         settled: (about) => ({ type: 'delete', path: pathOf(about) }),
+        stands: (about) => !!documents.read(pathOf(about)),
         async raise(matter) {
           const write = kind.raised(matter);
           if (!documents.read(write.path)) console.error(`${matter.heading}. ${matter.line}`);
           await documents.write([write]);
         },
         async settle(about) {
-          if (documents.read(pathOf(about))) await documents.write([kind.settled(about)]);
+          if (kind.stands(about)) await documents.write([kind.settled(about)]);
         },
       };
       return kind;

@@ -1,5 +1,6 @@
+import type { Data } from '#domain/documents';
 import { type SubscriptionRecord, type SubscribableRecord, sells } from '#domain/subscriptions';
-import { type Named, nameOf } from '#domain/user-records';
+import { nameOf } from '#domain/user-records';
 import type { Raised } from '../matters.ts';
 
 /** How the card service differs: with the plan that is paid there, or the uid of who pays though the record was deleted. */
@@ -34,12 +35,12 @@ export function changedThere(record: SubscriptionRecord, planId: string, all: re
   };
 }
 
-export function deletedHere(about: string, payer: Named & { id: string }): Raised {
+export function deletedHere(about: string, payer: Data): Raised {
   return {
     about,
     heading: `${nameOf(payer)} still pays for a deleted membership`,
     line: 'The card service goes on charging for it until you decide.',
-    route: pageOf(payer.id),
+    route: pageOf(payer['id']),
     answers: [{ id: 'follow', label: 'End it', sure: `${nameOf(payer)} isn’t charged for it any more. This can’t be undone.` }, stay],
   };
 }

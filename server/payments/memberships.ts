@@ -17,7 +17,7 @@ import { type CardMembership, hasEnded, ifKnown } from './provider.ts';
 interface Looked extends Data {
   /** Each could be asked about. Until then staff decide about all that is found. */
   isComplete: boolean;
-  /** By subscription, what is for staff to decide, or stays because they have said so. */
+  /** By subscription, what is for staff to decide, or stays because they have said so. What is found there next is for them, too. */
   asked: Record<string, Difference>;
 }
 
@@ -43,9 +43,10 @@ export async function followMemberships(business: Business, { provider }: Pick<C
   const held = (id: string) => recordsOf(documents, id) as SubscriptionRecord[];
 
   const questions = matters.kind('membership', async (answer, id) => {
-    const found = looked()?.asked[id];
-    if (answer === 'follow' && found) await follow(id, found);
-    await questions.settle(id);
+    const { [id]: found, ...others } = looked()?.asked ?? {};
+    if (answer !== 'follow' || !found) return questions.settle(id);
+    await follow(id, found);
+    await documents.write([questions.settled(id), { type: 'update', path, changes: [['asked', others]] }]);
   });
 
   async function follow(id: string, found: Difference) {
@@ -65,7 +66,7 @@ export async function followMemberships(business: Business, { provider }: Pick<C
   function questionAbout(id: string, found: Difference): Write[] {
     const [record] = held(id);
     const payer = find(documents, 'users', payerIn(found));
-    if (found.startsWith('deleted ')) return payer ? [questions.raised(deletedHere(id, { ...payer, id: payer['id'] }))] : [];
+    if (found.startsWith('deleted ')) return payer ? [questions.raised(deletedHere(id, payer))] : [];
     if (!record) return [];
     return [questions.raised(found === 'ended' ? endedThere(record) : changedThere(record, planIn(found), subscribables()))];
   }
@@ -108,7 +109,7 @@ export async function followMemberships(business: Business, { provider }: Pick<C
         const found = differenceOf(record, open.get(id) ?? (await ifKnown(provider().subscription(id))));
         const now = documents.read(`subscriptions/${record.id}`);
         if (!found || now?.['status'] !== 'active' || now['planId'] !== record.planId) continue;
-        if (found === 'unknown' || !before?.isComplete || before.asked[id] === found) asked[id] = found;
+        if (found === 'unknown' || !before?.isComplete || before.asked[id]) asked[id] = found;
         else await follow(id, found);
       } catch (error) {
         failures.push(error);
@@ -135,7 +136,8 @@ export async function followMemberships(business: Business, { provider }: Pick<C
       return found && found !== 'unknown' ? questionAbout(id, found) : [questions.settled(id)];
     });
     if (!unknown.length) about.push(questions.settled(unknownOnes));
-    else if (unknown.some((id) => changed.includes(id))) about.push(questions.raised(unknownThere(unknown.flatMap(held))));
+    else if (unknown.some((id) => changed.includes(id)) || questions.stands(unknownOnes))
+      about.push(questions.raised(unknownThere(unknown.flatMap(held))));
     await documents.write([...about, { type: 'set', path, data: now }]);
   }
 
@@ -155,6 +157,6 @@ export async function followMemberships(business: Business, { provider }: Pick<C
     if (!hasEnded(theirs)) return lookIn(id, 24 * hour);
     const isFirst = isReal() && !isTestPayment(id) && !looked()?.isComplete;
     if (isFirst) return lookIn(id, hour);
-    if (looked()?.asked[id] !== 'ended') await noteEnd(business, held(id), 'It was not paid for any more');
+    if (!looked()?.asked[id]) await noteEnd(business, held(id), 'It was not paid for any more');
   });
 }

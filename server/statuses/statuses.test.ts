@@ -95,4 +95,14 @@ test('who works at a location and has switched it on hears of what is new there'
   assert.deepEqual(await sent(), [[tim.email, 'Anna Bell']]);
   await order('c', { location: null });
   assert.deepEqual(await sent(), []);
+
+  // As when the card service is asked for the first time what it has charged
+  const { clock, documents } = business;
+  const charged = (id: string, days: number) => {
+    const date = new Date(clock.now().getTime() - days * 24 * 60 * 60 * 1000);
+    const data = { location: 'beach', status: 'new', date, invoice: {}, subscribable: { title: id }, subscription: { firstName: 'Anna' } };
+    return { type: 'set' as const, path: `subscriptionPayments/${id}`, data };
+  };
+  await documents.write([charged('Gold', 1), charged('Silver', 20)]);
+  assert.deepEqual(await sent(), [[tim.email, 'Gold – Anna']]);
 });
