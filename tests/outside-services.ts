@@ -68,7 +68,7 @@ const forgetful = (outside: Outside, answer: () => Response | Promise<Response>,
  * Plays the real card service for a business in this process: whatever is made there gets an id, and `asked` tells of it. `lists` has what
  * is there already, by its kind.
  */
-export function playCardService(secretKey: string, lists: Record<string, { created: number }[]> = {}) {
+export function playCardService(secretKey: string, lists: Record<string, { id?: string; created: number }[]> = {}) {
   const { fetch } = globalThis;
   const asked: { path: string; body: Data }[] = [];
   mock.method(globalThis, 'fetch', async (url: string | URL, request: RequestInit = {}) => {
@@ -83,6 +83,8 @@ export function playCardService(secretKey: string, lists: Record<string, { creat
       const message = `No such ${kind}: '${named}'`;
       return Response.json({ error: { type: 'invalid_request_error', code: 'resource_missing', message } }, { status: 404 });
     }
+    const listed = named && lists[kind!]?.find(({ id }) => id === named);
+    if (listed) return Response.json(listed);
     if (request.method === 'GET') {
       const [from, until] = ['gte', 'lt'].map((end) => Number(searchParams.get(`created[${end}]`) ?? NaN));
       const data = (lists[kind!] ?? []).filter(({ created }) => !(created < from!) && !(created >= until!));

@@ -25,6 +25,8 @@ const collection = 'cardSubscriptions';
 const hour = 60 * 60 * 1000;
 const givenBack = 'subscription given back';
 const ending = 'subscription without a record';
+/** They may have to wait for the provider. */
+const atOnce = 4;
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
@@ -86,7 +88,7 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
     await unended.settle(id);
   });
 
-  jobs.handle(ending, async ({ id, payer }) => {
+  const endNow = async ({ id, payer }: Data) => {
     // staff may have taken the deletion back
     const isHeld = recordsOf(documents, id).some(({ status }) => status === 'active');
     try {
@@ -103,7 +105,8 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
       throw error;
     }
     await unended.settle(id);
-  });
+  };
+  jobs.handle(ending, endNow, atOnce);
 
   return {
     /** A subscription that has no record yet: the app may have lost the answer. */

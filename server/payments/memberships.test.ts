@@ -165,6 +165,7 @@ test('a membership that the card service doesn’t know stays, as with keys of a
 
   other.mock.restore();
   await keys(business);
+  await allDone(business);
   clock.move({ days: 1 });
   await allDone(business);
   assert.deepEqual([headings(business), stateOf(business, anna)], [[], ['active', 'active']]);
@@ -175,6 +176,7 @@ test('a subscription whose record is deleted ends, however long the card service
   let business = await open();
   await sell(business);
   await keys(business);
+  await allDone(business);
   const [anna, ben] = [await join(business, 'anna'), await join(business, 'ben')];
   const kept = business.documents.read(`subscriptions/${ben.id}`)!;
   service.turn('off');
@@ -200,6 +202,7 @@ test('without webhooks, payments are recorded each day, and who isn’t paid for
   await using business = await open();
   await sell(business);
   await keys(business);
+  await allDone(business);
   const [anna, ben] = [await join(business, 'anna'), await join(business, 'ben')];
   service.refused.set(ben.card, 'expired_card');
   for (const days of [1, 29]) {

@@ -80,7 +80,8 @@ test('what the card service has charged while nobody was there to hear it is fet
   const dataDir = await mkdtemp(join(tmpdir(), 'unheard-'));
   context.after(() => rm(dataDir, { recursive: true }));
   const clock = new TestClock();
-  const lists: Record<string, (Data & { created: number })[]> = { events: [], invoices: [] };
+  const annas = { id: 'sub_1', created: 0, status: 'active', customer: 'cus_1', items: { data: [] } };
+  const lists: Record<string, (Data & { created: number })[]> = { events: [], invoices: [], subscriptions: [annas] };
   playCardService('sk_test_1', lists);
 
   /** The card service charges Anna, and keeps the invoice for ever, but what it had to tell for 30 days only. */
@@ -125,6 +126,7 @@ test('what the card service has charged while nobody was there to hear it is fet
       ...stripeHooks.map((hook) => put(`${stripeHooksPath}/${hook.id}`, { ...hook, secret: 'whsec_1' })),
       put('subscriptions/annas', { uid: anna.uid, subscriptionId: 'sub_1', status: 'active' }),
     ]);
+    await allDone(business);
     charge('first');
     clock.move({ days: 1 });
     await allDone(business);
