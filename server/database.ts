@@ -1,8 +1,10 @@
 import { accessSync, chmodSync, constants, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { isDamage } from './disk-errors.ts';
 import { giveBackPages, packOldFile } from './free-pages.ts';
 import { StartError } from './settings.ts';
+import { checkRestored, removeCopy } from './unfinished-restore.ts';
 
 /** The business's one database, held by this process alone; in memory without a folder. */
 export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(): void } {
@@ -23,6 +25,8 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   const file = join(dataDir, 'business.db');
   const log = sizeOf(`${file}-wal`);
   try {
+    checkRestored(dataDir);
+    removeCopy(dataDir);
     // Don't create a new database here: the write-ahead log may still hold the old one's data.
     if (sizeOf(file) === 0 && (log || existsSync(join(dataDir, 'files')))) throw new StartError(damaged(file, 'it is empty'));
     const db = new DatabaseSync(file);
@@ -50,11 +54,10 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   } catch (error) {
     lock.close();
     if (error instanceof StartError) throw error;
-    const { errcode = 0, message } = error as Error & { errcode?: number };
+    const { errcode, message } = error as Error & { errcode?: number };
     if (errcode === 5) throw new StartError(`The database "${file}" is in use by another program. Close it there, then start again.`);
-    const isDamaged = errcode === 11 || errcode === 26;
     throw new StartError(
-      isDamaged ? damaged(file, message) : `The database "${file}" can't be used: ${message}. May this user read and write it?`,
+      isDamage(error) ? damaged(file, message) : `The database "${file}" can't be used: ${message}. May this user read and write it?`,
     );
   }
 }
@@ -62,18 +65,30 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
 /** Whoever else uses this machine reads no keys and no uploads. What is new has the right mode by itself. */
 function closeToOthers(folder: string) {
   const others = 0o077;
+  // Some belong to the system, as "lost+found" of a volume, and are closed
   if (!(statSync(folder).mode & others)) return;
-  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
-    if (entry.isFile() || entry.isDirectory()) chmodSync(join(entry.parentPath, entry.name), entry.isFile() ? 0o600 : 0o700);
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (entry.isFile()) chmodSync(join(folder, entry.name), 0o600);
+    if (entry.isDirectory()) closeToOthers(join(folder, entry.name));
   }
   chmodSync(folder, 0o700);
 }
 
 const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size;
 
-function findDamage(db: DatabaseSync): string | null {
+/** What is wrong with the database, as far as it can tell by itself. */
+export function findDamage(db: DatabaseSync): string | null {
+  try {
+    return lookForDamage(db);
+  } catch (error) {
+    if (isDamage(error)) return (error as Error).message;
+    throw error;
+  }
+}
+
+function lookForDamage(db: DatabaseSync): string | null {
   const { integrity_check: found } = db.prepare('PRAGMA integrity_check(1)').get() as { integrity_check: string };
-  if (found !== 'ok') return found;
+  if (found !== 'ok') return found.replace(/\s+/g, ' ');
   const tables = db.prepare("SELECT name FROM sqlite_schema WHERE name IN ('documents', 'maker_documents')").all();
   for (const { name } of tables) {
     const record = db.prepare(`SELECT collection || '/' || id AS path FROM ${name} WHERE NOT json_valid(data) LIMIT 1`).get();
@@ -83,11 +98,12 @@ function findDamage(db: DatabaseSync): string | null {
 }
 
 const damaged = (file: string, reason: string) =>
-  `The database "${file}" is damaged (${reason}). Put a copy from your backup in its place, or move it away to start afresh.`;
+  `The database "${file}" is damaged (${reason}). Restore your last good backup, as the README says, or move the database away to start afresh.`;
 
 /** Locks the data folder, so that only one process uses it. The lock ends with the process. */
 export function holdFolder(dataDir: string): DatabaseSync {
-  const lock = new DatabaseSync(join(dataDir, 'lock.db'));
+  // A start that is refused holds it for a moment
+  const lock = new DatabaseSync(join(dataDir, 'lock.db'), { timeout: 1000 });
   try {
     lock.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
     return lock;
