@@ -10,6 +10,7 @@ import { constants } from 'node:zlib';
 import { DocumentError } from '#domain/documents';
 import { isNamedByContent } from './built-files.ts';
 import { CallError } from './business.ts';
+import { toLog } from './disk-errors.ts';
 import { fewAtOnce } from './fair-requests.ts';
 import type { Settings } from './settings.ts';
 
@@ -66,7 +67,7 @@ export async function openHttp(settings: Settings): Promise<FastifyInstance> {
   http.setErrorHandler(async (error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof CallError) return reply.code(error.status).send({ ...error.details, message: error.message });
     const status = error instanceof DocumentError ? refusals[error.code] : (error.statusCode ?? 500);
-    if (status >= 500) console.error(`${request.method} ${request.url.split('?')[0]} failed:`, error);
+    if (status >= 500) console.error(`${request.method} ${request.url.split('?')[0]} failed:`, toLog(error));
     const message = status >= 500 ? 'Something went wrong on our side. Please try again.' : error.message;
     return reply.code(status).send({ message });
   });

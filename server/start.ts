@@ -3,6 +3,7 @@ import { dirname, resolve } from 'node:path';
 import './thread-pool.ts';
 import { buildApp, finishUpdate, isThere } from './building/build.ts';
 import type { Business } from './business.ts';
+import { isDamage, toLog } from './disk-errors.ts';
 import { openBusiness } from './open.ts';
 import { readSettings, type Settings, StartError } from './settings.ts';
 
@@ -10,7 +11,7 @@ import { readSettings, type Settings, StartError } from './settings.ts';
 process.umask(0o077);
 
 // An unhandled rejection must not end the process.
-process.on('unhandledRejection', (error) => console.error('Something failed that nobody waited for:', error));
+process.on('unhandledRejection', (error) => console.error('Something failed that nobody waited for:', toLog(error)));
 
 try {
   const settings = readSettings();
@@ -27,7 +28,7 @@ try {
   if (!process.env['APP_NAME'])
     console.log(`Mails, payments and the sign-in call it "${settings.appName}". The setting APP_NAME changes that.`);
 } catch (error) {
-  console.error(withoutRoom() ?? (error instanceof StartError ? error.message : error));
+  console.error(withoutRoom() ?? (error instanceof StartError ? error.message : isDamage(error) ? `Not started: ${toLog(error)}` : error));
   process.exit(1);
 }
 

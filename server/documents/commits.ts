@@ -1,8 +1,8 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
+import { isFull, toLog } from '../disk-errors.ts';
 import { setRound } from '../turns.ts';
 
-const isFull = (error: unknown) => (error as { errcode?: number }).errcode === 13;
 /** Not the fault of whoever writes: the same can be tried again. */
 export class DiskError extends DocumentError {
   constructor() {
@@ -114,7 +114,7 @@ export class Commits {
   private answerAll(error?: unknown) {
     const open = this.open;
     this.open = null;
-    if (error) console.error('Writing to the database failed:', isFull(error) ? 'the disk is full.' : error);
+    if (error) console.error('Writing to the database failed:', toLog(error));
     for (const run of this.after) run(!error);
     if (error) open?.reject(new DiskError());
     else open?.resolve();

@@ -8,6 +8,7 @@ import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
+import { toLog } from '../disk-errors.ts';
 import { askerOf, inTurn } from '../turns.ts';
 import type { Store } from './documents.ts';
 import type { AccessCheck } from './access-check.ts';
@@ -391,7 +392,7 @@ export class Connection {
   private refuse(n: number, error: unknown) {
     if (error instanceof DocumentError) return this.send({ n, error: { code: error.code, message: error.message } });
     if (error instanceof SyntaxError) return this.send({ n, error: { code: 'invalid', message: 'This message is no JSON.' } });
-    console.error('A request for documents failed:', error);
+    console.error('A request for documents failed:', toLog(error));
     this.send({ n, error: { code: 'failed', message: 'Something went wrong on our side. Please try again.' } });
   }
 }

@@ -3,6 +3,7 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { QuerySpec } from '#domain/documents';
 import { splitPath } from '#domain/paths';
+import { toLog } from '../disk-errors.ts';
 import type { Commits } from './commits.ts';
 import { keysFor, indexScope, indexScopes, planFor, type Field } from './query-planner.ts';
 import { moment, type Entries, type Reader } from './reader.ts';
@@ -120,7 +121,7 @@ export class Indexes {
   /** Builds and removes indexes one after the other, in small parts. */
   private inTurn(work: () => Promise<void>) {
     this.busy = this.busy.then(work).catch((error: unknown) => {
-      if (!this.commits.closed) console.error('An index could not be made or removed:', error);
+      if (!this.commits.closed) console.error('An index could not be made or removed:', toLog(error));
     });
   }
 

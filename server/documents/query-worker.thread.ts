@@ -6,6 +6,7 @@ import { DocumentError, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
 import { encode } from '#domain/encoding';
+import { toLog } from '../disk-errors.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { AccessCheck, type View } from './access-check.ts';
 import { Reader, tables, type Entries } from './reader.ts';
@@ -80,7 +81,7 @@ function step(task: Task): boolean {
       parts.map(({ buffer }) => buffer as ArrayBuffer),
     );
   } catch (error) {
-    if (!(error instanceof DocumentError)) console.error('A search failed:', error);
+    if (!(error instanceof DocumentError)) console.error('A search failed:', toLog(error));
     const { code, message } =
       error instanceof DocumentError ? error : { code: 'failed' as const, message: 'Something went wrong on our side. Please try again.' };
     parentPort?.postMessage({ n, error: { code, message } } satisfies Told);

@@ -11,6 +11,7 @@ import { lastSegment } from '#domain/paths';
 import { asRead } from '#domain/records';
 import { decode, encode } from '#domain/encoding';
 import type { Change, Clock } from '../business.ts';
+import { toLog } from '../disk-errors.ts';
 import { type Commits, DiskError } from './commits.ts';
 import { ByPattern, match } from './patterns.ts';
 import { type Changed, recordOf } from './stored.ts';
@@ -256,7 +257,7 @@ export class Reactions {
         if (!this.started) return;
         if (error instanceof DiskError) tries = Math.min(tries, tryAgainAfter.length - 1);
         const seconds = tryAgainAfter[tries];
-        console.error(`"${handler.name}" failed for ${path}${seconds === undefined ? ' and is given up' : ''}:`, error);
+        console.error(`"${handler.name}" failed for ${path}${seconds === undefined ? ' and is given up' : ''}:`, toLog(error));
         if (seconds) await this.wait(seconds);
         if (!this.started) return;
       }
@@ -293,7 +294,7 @@ function isConcerned({ name, concerns }: Handler, change: Change): boolean {
     return !concerns || concerns(change);
   } catch (error) {
     // An odd record is the handler's to deal with, and no reason to refuse the write.
-    console.error(`"${name}" can't tell whether ${change.path} concerns it:`, error);
+    console.error(`"${name}" can't tell whether ${change.path} concerns it:`, toLog(error));
     return true;
   }
 }

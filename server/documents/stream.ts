@@ -1,6 +1,7 @@
 /** Pub/sub: one followed document or query, and everybody who gets its changes. */
 
 import { encode } from '#domain/encoding';
+import { toLog } from '../disk-errors.ts';
 import type { Store } from './documents.ts';
 import type { View } from './access-check.ts';
 import { recordList, type Changed, type Stored } from './stored.ts';
@@ -131,7 +132,7 @@ export abstract class Stream {
       this.tell(Buffer.from(`{"stream":${this.number},"put":${recordList(put, this.view)},"drop":${encode(drop)}}`));
     } catch (error) {
       // An error in one query must not end the process.
-      console.error(`What is followed at "${encode(this.view.what)}" can't be updated:`, error);
+      console.error(`What is followed at "${encode(this.view.what)}" can't be updated:`, toLog(error));
     }
   }
 

@@ -4,6 +4,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Data } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 import type { Business, Jobs } from '../business.ts';
+import { toLog } from '../disk-errors.ts';
 
 /** Of the kinds that set no limit of their own. */
 const mostAtOnce = 20;
@@ -144,7 +145,8 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
         };
     } catch (error) {
       if (isNews(job)) {
-        const reason = error instanceof Error ? error.stack : error;
+        const told = toLog(error);
+        const reason = told instanceof Error ? told.stack : told;
         console.error(`A job ("${kind}") has failed${attempts ? ' again' : ''}. It is kept until it is done.`, reason);
       }
       const at = clock.now().getTime() + pauseAfter(attempts);
@@ -155,7 +157,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
         return await documents.write([], note);
       } catch (error) {
         // On a full disk, keep trying: otherwise the job would run again and again.
-        console.error(`What became of a job ("${kind}") can't be written down:`, error);
+        console.error(`What became of a job ("${kind}") can't be written down:`, toLog(error));
         if (!begins) return;
         // One last time before the end, as there may be room again.
         await Promise.race([closing.promise, new Promise<void>((done) => clock.at(new Date(clock.now().getTime() + minute), done))]);
