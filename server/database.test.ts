@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { chmodSync, copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -8,6 +9,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { systemClock } from './clock.ts';
 import { openDatabase } from './database.ts';
 import { openDocuments } from './documents/documents.ts';
+
+const fill = `CREATE TABLE large (text);
+  WITH RECURSIVE rows(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM rows LIMIT 4000) INSERT INTO large SELECT hex(zeroblob(4000)) FROM rows`;
 
 test('what a crash has damaged is named at the next start, and an emptied file is no new business', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'damage-'));
@@ -49,8 +53,6 @@ test('what is deleted leaves the disk, while the app runs, and from a file of be
   t.after(() => rmSync(folder, { recursive: true }));
   t.mock.method(console, 'log', () => {});
   const file = join(folder, 'business.db');
-  const fill = `CREATE TABLE large (text);
-    WITH RECURSIVE rows(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM rows LIMIT 4000) INSERT INTO large SELECT hex(zeroblob(4000)) FROM rows`;
   const size = () => statSync(file).size;
 
   const old = new DatabaseSync(file);
@@ -71,4 +73,70 @@ test('what is deleted leaves the disk, while the app runs, and from a file of be
   }
   assert.ok(size() < 20_000_000, `${size()} bytes`);
   close();
+});
+
+test('on a full disk searches go on, and so does the app', async (t) => {
+  const disk = mkdtempSync(join(tmpdir(), 'full-'));
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=120m', 'tmpfs', disk], { stdio: 'ignore' });
+  } catch {
+    return t.skip('This user can make no small disk.');
+  }
+  const told = t.mock.method(console, 'error', () => {});
+  const fillDisk = () => assert.throws(() => writeFileSync(join(disk, 'others'), Buffer.alloc(120_000_000)), { code: 'ENOSPC' });
+  const makeRoom = () => rmSync(join(disk, 'others'));
+  const { db, close } = openDatabase(join(disk, 'data'));
+  const store = openDocuments(db, systemClock);
+  try {
+    const { documents } = store;
+    store.start();
+    const write = (name: string) =>
+      documents.write(
+        Array.from({ length: 100 }, (_, n) => ({
+          type: 'set' as const,
+          path: `notes/${name}${n}`,
+          data: { open: true, text: 'x'.repeat(80_000) },
+        })),
+      );
+    const search = () => documents.seek({ collection: 'notes', where: [{ field: 'open', op: '==', value: true }], order: [] });
+    await write('a');
+    await pause(1200);
+    // There is room in the log, and none to copy it into the database
+    fillDisk();
+    await write('b');
+    for (let n = 0; n < 8; n++, await pause(250)) assert.equal((await search()).length, 200);
+    makeRoom();
+    await write('c');
+    assert.equal((await search()).length, 300);
+
+    // Free pages are given back little by little, which needs room in the log
+    db.exec(`${fill}; DROP TABLE large; PRAGMA wal_checkpoint(TRUNCATE)`);
+    fillDisk();
+    await pause(600);
+    makeRoom();
+    await write('d');
+    assert.equal((await search()).length, 400);
+    assert.ok(told.mock.callCount() < 10, 'and the log is not flooded');
+  } finally {
+    await store.close();
+    close();
+    execFileSync('umount', [disk]);
+    rmSync(disk, { recursive: true });
+  }
+});
+
+test('a data folder of another user is taken where it may be written to, and the log says that others may read it', (t) => {
+  if (process.getuid?.() !== 0) return t.skip('Only root can play two users.');
+  const folder = mkdtempSync(join(tmpdir(), 'shared-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const warn = t.mock.method(console, 'warn', () => {});
+  chmodSync(folder, 0o777);
+  process.seteuid!(65534);
+  try {
+    openDatabase(folder).close();
+  } finally {
+    process.seteuid!(0);
+  }
+  assert.equal(statSync(join(folder, 'business.db')).uid, 65534);
+  assert.match(String(warn.mock.calls[0]?.arguments[0]), /others on this machine may read it/);
 });

@@ -1,5 +1,5 @@
 import { accessSync, chmodSync, constants, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { isDamage } from './disk-errors.ts';
 import { giveBackPages, packOldFile } from './free-pages.ts';
@@ -15,10 +15,16 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   try {
     mkdirSync(dataDir, { recursive: true });
     accessSync(dataDir, constants.W_OK);
-    closeToOthers(dataDir);
   } catch {
     throw new StartError(
       `The folder "${dataDir}" can't be written. Give this user the right to write there, or name another folder in DATA_DIR.`,
+    );
+  }
+  try {
+    closeToOthers(dataDir);
+  } catch {
+    console.warn(
+      `The folder "${dataDir}" belongs to another user, and others on this machine may read it, too. To close it to them, give it to the user of the app: chown -R ${process.getuid?.()} "${resolve(dataDir)}"`,
     );
   }
   const lock = holdFolder(dataDir);

@@ -27,8 +27,17 @@ export function packOldFile(db: DatabaseSync) {
 
 /** Gives free pages back to the disk, little by little. Returns a function that ends it. */
 export function giveBackPages(db: DatabaseSync): () => void {
+  let hasFailed = false;
   const timer = setInterval(() => {
-    if (hasMuchFree(db, 0.1)) db.exec(`PRAGMA incremental_vacuum(${atOnce})`);
+    try {
+      if (!hasMuchFree(db, 0.1)) return;
+      db.exec(`PRAGMA incremental_vacuum(${atOnce})`);
+      hasFailed = false;
+    } catch (error) {
+      // A full disk refuses even this, until there is room again
+      if (!hasFailed) console.error("The database can't give back what it no longer needs:", (error as Error).message);
+      hasFailed = true;
+    }
   }, every);
   timer.unref();
   return () => clearInterval(timer);

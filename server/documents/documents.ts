@@ -33,7 +33,11 @@ export function openDocuments(
   const file = db.location();
   const finishLog = () => {
     commits.commit();
-    db.exec('PRAGMA wal_checkpoint(PASSIVE)');
+    try {
+      db.exec('PRAGMA wal_checkpoint(PASSIVE)');
+    } catch {
+      // On a full disk. The thread that copies the log goes on trying, and says so.
+    }
   };
   const queryWorker = file === null ? null : new QueryWorker(file, finishLog);
   const documents = new Store(db, commits, clock, storage, queryWorker, 'business');

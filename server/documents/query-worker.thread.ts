@@ -105,10 +105,28 @@ const copy = writer.prepare('PRAGMA wal_checkpoint(PASSIVE)');
 let finished = 0;
 let isFinishing = false;
 
+let hasFailed = false;
+
+/** Null when the disk is full: all stays in the log, where searches find it, until there is room again. */
+function copyMore() {
+  try {
+    const state = copy.get() as Record<'busy' | 'log' | 'checkpointed', number>;
+    hasFailed = false;
+    return state;
+  } catch (error) {
+    if (!hasFailed) console.error("The database can't take in its log:", (error as Error).message);
+    hasFailed = true;
+    return null;
+  }
+}
+
 function copyLog() {
   if (isFinishing) return;
-  const { busy, log, checkpointed: copied } = copy.get() as Record<'busy' | 'log' | 'checkpointed', number>;
-  if (busy) return;
+  const state = copyMore();
+  // Nobody waits for room on the disk
+  if (!state) return void (logIsLong = false);
+  if (state.busy) return;
+  const { log, checkpointed: copied } = state;
   logIsLong = log > longestLog && log !== finished;
   if (!logIsLong || isReading()) return;
   isFinishing = log - copied < longestLog / 20;
