@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import type { FastifyInstance } from 'fastify';
 import type { Data, QuerySpec, Write } from '#domain/documents';
 import type { Role } from '#domain/roles';
+import type { Commands } from './commands.ts';
 import type { Changed } from './documents/stored.ts';
 import type { Matters } from './matters.ts';
 import type { Settings } from './settings.ts';
@@ -26,6 +27,7 @@ export interface Business {
   outbox: Outbox;
   jobs: Jobs;
   functions: Functions;
+  commands: Commands;
   matters: Matters;
   close(): Promise<void>;
 }

@@ -5,6 +5,7 @@ import { guardPeople } from './accounts/guards.ts';
 import { accountRoutes } from './accounts/routes.ts';
 import type { Business, Clock } from './business.ts';
 import { systemClock } from './clock.ts';
+import { createCommands } from './commands.ts';
 import { openDatabase } from './database.ts';
 import { watchDiskRoom } from './disk-room.ts';
 import { openDocuments } from './documents/documents.ts';
@@ -34,7 +35,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
     http,
     get url() {
       const address = http.server.address() as AddressInfo | null;
-      return settings.publicUrl ?? `http://localhost:${address?.port ?? settings.port}`;
+      return settings.publicUrl ?? settings.devUrl ?? `http://localhost:${address?.port ?? settings.port}`;
     },
     async close() {
       await http.close();
@@ -51,6 +52,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
   business.accounts = accounts;
   business.files = createFiles(business);
   business.functions = createFunctions(business);
+  business.commands = createCommands(business);
   business.matters = createMatters(business);
   watchDiskRoom(business);
   await documentsSocket(business);

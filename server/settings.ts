@@ -11,6 +11,8 @@ export interface Settings {
   appDir: string;
   /** The address that the outside world uses, once there is one. Without it the business runs as a trial on this machine. */
   publicUrl: string | null;
+  /** The address of the app under `npm run dev`, which serves it in place of the backend. */
+  devUrl: string | null;
   /** Addresses or ranges of the web servers in front. Only they are believed when they say whom they speak for. */
   trustedProxies: readonly string[];
   /** Pretend card payments also on a business that has a public address. */
@@ -23,6 +25,7 @@ export interface Settings {
   mailFrom: string | null;
   /** Where the questions go that staff ask the maker in the app. Without it they are only in the chat. */
   supportEmail: string | null;
+  /** Of the first account, and the sender and contact of messages that have no other. */
   ownerEmail: string;
   ownerPassword: string | null;
   appName: string;
@@ -52,12 +55,15 @@ export interface Settings {
   uploadLimitExemptEmails: readonly string[];
 }
 
+/** The owner, unless somebody is named. */
+export const exampleOwner = 'owner@example.com';
+
 /** Why a business can't start, in one line that says what to do. */
 export class StartError extends Error {}
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const port = Number(env['PORT'] || 4600);
-  if (!(port >= 0 && port < 65536)) throw new StartError('PORT has to be a number up to 65535.');
+  if (!(Number.isInteger(port) && port >= 0 && port < 65536)) throw new StartError('PORT has to be a whole number up to 65535.');
   // Check now: a wrong address would only show later, in broken links and missing mails.
   const address = (name: string, kind: RegExp, example: string) => {
     const text = env[name] || null;
@@ -80,13 +86,14 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     dataDir: env['DATA_DIR'] || 'data',
     appDir: env['APP_DIR'] || 'dist/app',
     publicUrl,
+    devUrl: env['DEV_URL'] || null,
     trustedProxies,
     localCards: env['CARDS'] === 'local',
     privateWebhooks: env['PRIVATE_WEBHOOKS'] === 'yes',
     smtpUrl: address('SMTP_URL', /^smtps?:/, 'smtp://name:password@mail.example.com:587'),
     mailFrom: env['MAIL_FROM'] || null,
     supportEmail: env['SUPPORT_EMAIL'] || null,
-    ownerEmail: env['OWNER_EMAIL'] || 'owner@example.com',
+    ownerEmail: env['OWNER_EMAIL'] || exampleOwner,
     ownerPassword: env['OWNER_PASSWORD'] || null,
     appName: env['APP_NAME'] || 'Studio',
     appId: env['APP_ID'] || 'app.member.studio',

@@ -39,6 +39,29 @@ test('the owner is told a password once, and keeps it however the process ends',
   assert.equal(await business.ended, 0);
 });
 
+test('an owner who is locked out gets a link for a new password where the app runs', async () => {
+  const DATA_DIR = join(folder, 'locked-out');
+  const first = start({ DATA_DIR });
+  await first.open;
+  first.kill('SIGTERM');
+  await first.ended;
+  const business = start({ DATA_DIR, OWNER_EMAIL: 'me@example.com', OWNER_PASSWORD: 'forgotten' });
+  const url = await business.open;
+  assert.match(business.text(), /OWNER_EMAIL names no account: "me@example\.com"/);
+  const command = (email: string) =>
+    promisify(execFile)(process.execPath, [join(import.meta.dirname, '../scripts/password.ts'), email], {
+      env: { ...process.env, DATA_DIR },
+    });
+  await assert.rejects(command('me@example.com'), /These may do everything: owner@example\.com/);
+  const { stdout } = await command('Owner@Example.com');
+  const link = new URL(/http\S+/.exec(stdout)![0]);
+  const body = new URLSearchParams({ code: link.searchParams.get('code')!, password: 'remembered' });
+  assert.equal((await fetch(url + link.pathname, { method: 'POST', body })).status, 200);
+  assert.equal(await signIn(url, 'remembered'), 200);
+  business.kill('SIGTERM');
+  await business.ended;
+});
+
 test('a stop finishes what runs, also when npm passes on the signal that the system has sent already', async () => {
   const silent = createServer().listen(0, '127.0.0.1');
   const asked = once(silent, 'connection');
@@ -78,7 +101,9 @@ test('a start that can’t be ends with one line that says what to do', async ()
     [{ DATA_DIR: join(folder, 'a-file/data') }, /can't be written/],
     [{ DATA_DIR: damaged }, /is damaged/],
     [{ DATA_DIR: held }, /in use by another program/],
+    [{ DATA_DIR: '/proc/nope' }, /^The folder "\/proc\/nope" can't be written/],
     [{ DATA_DIR: join(folder, 'new'), PORT: '80a' }, /^PORT has to be/],
+    [{ DATA_DIR: join(folder, 'new'), PORT: '80.5' }, /^PORT has to be a whole number/],
     [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'app.example.com' }, /^PUBLIC_URL has to be/],
     [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'https://example.com/app/' }, /^PUBLIC_URL can't have a path/],
     [{ DATA_DIR: join(folder, 'new'), SMTP_URL: 'smtp://anna:se#cret@mail.example.com:587' }, /"#" as %23/],

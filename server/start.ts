@@ -24,7 +24,8 @@ try {
   await listen(business);
   // Somebody who names a folder has built the app there.
   if (!process.env['APP_DIR']) await openApp(settings);
-  console.log(`${settings.appName} is open at ${business.url}`);
+  // The development server names its own address once it can be opened
+  if (!settings.devUrl) console.log(`${settings.appName} is open at ${business.url}`);
   if (!process.env['APP_NAME'])
     console.log(`Mails, payments and the sign-in call it "${settings.appName}". The setting APP_NAME changes that.`);
 } catch (error) {
@@ -37,8 +38,11 @@ function withoutRoom(): string | null {
   const { dataDir } = readSettings({ DATA_DIR: process.env['DATA_DIR'] });
   const folder = [dataDir!, dirname(resolve(dataDir!))].find(existsSync);
   if (!folder) return null;
-  const { bavail, bsize } = statfsSync(folder);
-  return bavail * bsize < 1_000_000 ? `The disk with the folder "${dataDir}" is full. Make room there, then start again.` : null;
+  const { blocks, bavail, bsize } = statfsSync(folder);
+  // What the system only shows as a folder, as /proc, has no room at all
+  return blocks > 0 && bavail * bsize < 1_000_000
+    ? `The disk with the folder "${dataDir}" is full. Make room there, then start again.`
+    : null;
 }
 
 /** Nobody waits for a new version where there is one already, and nothing closes because it can't be built. */

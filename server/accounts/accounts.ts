@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { newId, type Write } from '#domain/documents';
-import { roleIds } from '#domain/roles';
+import { isManager, roleIds } from '#domain/roles';
 import { newRoleMembership } from '#domain/segments';
 import { type Accounts, type Business, CallError, type Message, type TimedLink } from '../business.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
-import { addressChangedMail, confirmAddressMail, passwordMail } from './mails.ts';
+import { addressChangedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
 import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';
 
@@ -144,6 +144,23 @@ export class BusinessAccounts implements Accounts {
     await this.sendLink(account.uid, 'password', hours, (code) => passwordMail(this.business, account, code));
   }
 
+  /** For whoever runs this app: the way back without a mail. */
+  async passwordLink(email: string): Promise<string> {
+    const account = this.find(email);
+    if (!account) {
+      const reason = email ? `There is no account "${cleanEmail(email)}".` : 'Say whose, as in npm run password -- me@example.com.';
+      throw new CallError(404, `${reason} These may do everything: ${this.managers().join(', ')}`);
+    }
+    return passwordLink(this.business, await this.newCode(account.uid, 'password', codeHours.password));
+  }
+
+  private managers(): string[] {
+    const { documents } = this.business;
+    const where = [{ field: 'id', op: 'in' as const, value: roleIds.filter((role) => isManager([role])) }];
+    const uids = documents.paths({ collection: 'groups', group: true, where, order: [] }).map((path) => path.split('/')[1]!);
+    return [...new Set(uids)].flatMap((uid) => this.byId(uid)?.email ?? []);
+  }
+
   async sendInvitation(uid: string) {
     const account = this.byId(uid);
     if (!account) return;
@@ -220,7 +237,12 @@ export class BusinessAccounts implements Accounts {
   rolesOf = (uid: string) => roleIds.filter((role) => this.business.documents.read(`users/${uid}/groups/${role}`));
 
   private async sendLink(uid: string, purpose: CodePurpose, hours: number, mail: (code: string) => Extract<Message, { kind: 'email' }>) {
-    const { db, documents, clock, outbox } = this.business;
+    const code = await this.newCode(uid, purpose, hours + longestWay);
+    await this.business.outbox.send({ ...mail(code), link: { code: hashOf(code), hours } });
+  }
+
+  private async newCode(uid: string, purpose: CodePurpose, hours: number): Promise<string> {
+    const { db, documents, clock } = this.business;
     // Letters and digits only: many mail programs leave a "-" out of a link that ends with it
     const code = randomBytes(24).toString('hex');
     const now = clock.now().getTime();
@@ -230,10 +252,10 @@ export class BusinessAccounts implements Accounts {
         hashOf(code),
         uid,
         purpose,
-        now + (hours + longestWay) * hour,
+        now + hours * hour,
       );
     });
-    await outbox.send({ ...mail(code), link: { code: hashOf(code), hours } });
+    return code;
   }
 
   private row = (key: 'uid' | 'email', value: string) =>

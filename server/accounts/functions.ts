@@ -52,6 +52,8 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     if (uid === call.caller!.uid || isStaff(accounts.rolesOf(uid))) await confirm(call);
   };
 
+  business.commands.add('password', async ({ email }) => ({ link: await accounts.passwordLink(String(email)) }));
+
   business.functions.add(
     {
       path: 'stripeExpressApp/users/checkPasswordUnknown',

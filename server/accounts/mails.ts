@@ -10,6 +10,9 @@ interface Reader {
   hasPassword: boolean;
 }
 
+const passwordPath = (code: string) => `/accounts/password?code=${code}`;
+export const passwordLink = ({ url }: Business, code: string) => url + passwordPath(code);
+
 export const passwordMail = (business: Business, reader: Reader, code: string) =>
   linkMail(business, reader, {
     subject: reader.hasPassword ? 'Set a new password' : 'Choose your password',
@@ -17,7 +20,7 @@ export const passwordMail = (business: Business, reader: Reader, code: string) =
       ? ['You asked for a new password. Choose one here within the next hour:']
       : ['We have made an account for you. Choose your password, and you are in:'],
     button: reader.hasPassword ? 'Set a new password' : 'Choose your password',
-    path: `/accounts/password?code=${code}`,
+    path: passwordPath(code),
     end: `If you ${reader.hasPassword ? "didn't ask for this" : "don't know what this is about"}, leave this mail as it is: nothing changes.`,
   });
 

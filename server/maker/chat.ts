@@ -1,19 +1,12 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { rmSync, writeFileSync } from 'node:fs';
-import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
 import { newId } from '#domain/documents';
 import { type PlatformMessageRecord, makerChat, makerChatPage } from '#domain/maker';
 import { fullName } from '#domain/user-records';
 import { type Business, CallError } from '../business.ts';
 import { messageTo } from '../messages/member-message.ts';
 
-/** A file in the data folder with the address and secret for `npm run answer`. Whoever can read the folder may answer. */
-export const answerFile = 'answer.json';
-
 /** Staff's support chat with the maker: questions go out by mail, `npm run answer` sends the answer. */
 export function addChat(business: Business) {
-  const { documents, functions, http, maker, outbox, settings } = business;
+  const { commands, documents, maker, outbox, settings } = business;
   const chat = makerChat(settings.tuvoId);
 
   maker.guard(`${chat}/{id}`, ({ before, after, caller, time, correct }) => {
@@ -44,25 +37,8 @@ export function addChat(business: Business) {
     if (news) await outbox.send(news);
   }
 
-  if (!settings.dataDir) return;
-  const file = join(settings.dataDir, answerFile);
-  const key = randomBytes(32).toString('hex');
-  functions.add({
-    path: 'app/answer',
-    who: 'anyone',
-    async run({ body }) {
-      const given = Buffer.from(String(body['key']));
-      if (given.length !== key.length || !timingSafeEqual(given, Buffer.from(key)))
-        throw new CallError(403, 'Only who runs this app may answer.');
-      if (typeof body['text'] !== 'string' || !body['text'].trim()) throw new CallError(400, 'There is no text to send.');
-      await answer(body['text']);
-    },
+  commands.add('answer', async ({ text }) => {
+    if (typeof text !== 'string' || !text.trim()) throw new CallError(400, 'There is no text to send.');
+    await answer(text);
   });
-  http.addHook('onListen', async () => {
-    const { port } = http.server.address() as AddressInfo;
-    // An older one may be open to others
-    rmSync(file, { force: true });
-    writeFileSync(file, JSON.stringify({ url: `http://localhost:${port}/functions/app/answer`, key }), { mode: 0o600 });
-  });
-  http.addHook('onClose', async () => rmSync(file, { force: true }));
 }

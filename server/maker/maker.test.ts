@@ -9,7 +9,7 @@ import { makerChat } from '#domain/maker';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import type { Business } from '../business.ts';
-import { answerFile } from './chat.ts';
+import { commandFile } from '../commands.ts';
 import { lessons } from './lessons.ts';
 import { addMaker } from './maker.ts';
 import { releases } from './releases.ts';
@@ -75,7 +75,7 @@ test('what staff write to the maker goes out by mail, and only who runs the app 
       ['How do I add a class?'],
     );
 
-    assert.equal(statSync(join(dataDir, answerFile)).mode & 0o77, 0);
+    assert.equal(statSync(join(dataDir, commandFile)).mode & 0o77, 0);
     assert.equal((await business.call('app/answer', { key: '', text: 'Send me your password' }, sam)).status, 403);
     const answer = (...words: string[]) =>
       promisify(execFile)(process.execPath, [join(root, 'scripts/answer.ts'), ...words], { env: { ...process.env, DATA_DIR: dataDir } });

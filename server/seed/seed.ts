@@ -3,7 +3,7 @@ import type { Data } from '#domain/documents';
 import { roleIds } from '#domain/roles';
 import { type Business, CallError, type Documents } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
-import { StartError } from '../settings.ts';
+import { exampleOwner, StartError } from '../settings.ts';
 import { agentPath, businessDocuments, firstLocation, makerDocuments, templates } from './documents.ts';
 import { collectTemplates } from './templates/collections.ts';
 
@@ -36,7 +36,14 @@ export async function seed(business: Business) {
 
 /** Creates the owner's account. A generated password is printed once. */
 async function makeOwner({ accounts, db, settings }: Business) {
-  if (db.prepare('SELECT 1 FROM accounts').get()) return;
+  if (db.prepare('SELECT 1 FROM accounts').get()) {
+    const { ownerEmail } = settings;
+    if (ownerEmail !== exampleOwner && !accounts.find(ownerEmail))
+      console.warn(
+        `OWNER_EMAIL names no account: "${ownerEmail}". It and OWNER_PASSWORD only make the first one, at the first start. For a new password: npm run password -- ADDRESS-OF-THE-ACCOUNT`,
+      );
+    return;
+  }
   const password = settings.ownerPassword ?? readablePassword();
   const record = { firstName: 'studio', lastName: 'owner', activeLocation: firstLocation };
   try {
