@@ -12,7 +12,7 @@ export interface Town extends Point {
 }
 
 export function readPlaces(text: string): Town[] {
-  return text.split('\n').map((line) => {
+  return text.split(/\r?\n/).map((line) => {
     const [name, country, lat, lng, people, state] = line.split('\t') as [string, string, string, string, string, string?];
     return { name, country, lat: Number(lat) / 1000, lng: Number(lng) / 1000, people: Number(people), state };
   });

@@ -1,18 +1,10 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { fork } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
-import { readFile, writeFile } from 'node:fs/promises';
 import { constants, hostname, setPriority } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
-import { promisify } from 'node:util';
-import { brotliCompress, gzip } from 'node:zlib';
-import { escape } from '#domain/markup';
-import { isNamedByContent } from '../built-files.ts';
+import { dirname, join, relative, resolve, sep } from 'node:path';
 import { readSettings, type Settings, StartError } from '../settings.ts';
-import { writeFirstPage } from './first-page.ts';
-import { joinFiles } from './join-files.ts';
-import { writeTownsNearby } from './towns-nearby.ts';
-import { writeWorkerList } from './worker-list.ts';
 
 const root = resolve(import.meta.dirname, '../..');
 const dist = join(root, 'dist');
@@ -46,10 +38,11 @@ export async function buildApp(settings: Settings, visited = false) {
   console.log('Building the app. This takes a minute, and is only done when something has changed …');
   await build(record, visited);
   takeOver(sources);
+  console.log('The app is ready.');
 }
 
 const elsewhere = ({ publicUrl }: Settings) =>
-  `Build it on a computer that has the same version of this project, and bring it here from there: npm run bring -- root@${publicUrl ? new URL(publicUrl).hostname : hostname()}:${root}`;
+  `Add a swap file, as the README says, or build the app on a computer that has the same version of this project, and bring it here from there: npm run bring -- root@${publicUrl ? new URL(publicUrl).hostname : hostname()}:${root}`;
 
 const inGigabytes = (bytes: number) => `${(bytes / 1e9).toFixed(1)} GB of memory`;
 
@@ -70,22 +63,17 @@ export async function buildFor(text: string): Promise<string> {
   return next;
 }
 
-async function build(record: { appName?: string }, visited = false) {
-  await runBuild({ ...record, commitHash: commitHash() }, visited);
-  const { scripts, pages } = await joinFiles(next, ['records', 'background', 'sign-sheet.component', 'modal-controller']);
-  const login = [scripts['sign-sheet.component'], scripts['modal-controller']];
-  const first = await writeFirstPage(next, { pages, records: scripts.records, login });
-  await writeTitle(record);
-  await writeWorkerList(next, first);
-  await writeTownsNearby(next);
-  await compressFiles();
-}
-
-/** So that the page has its name before the app runs. */
-async function writeTitle({ appName }: { appName?: string }) {
-  const page = join(next, 'index.html');
-  const text = (await readFile(page, 'utf8')).replace(/(<title id="appTitle">)[^<]*/, (_, tag: string) => tag + escape(appName ?? ''));
-  await writeFile(page, text);
+/** In a process of its own. `visited` leaves the machine to visitors. */
+async function build(record: object, visited = false): Promise<void> {
+  const maker = fork(join(import.meta.dirname, 'make-app.ts'), [next, JSON.stringify(record)], { cwd: root, silent: true, execArgv: [] });
+  if (visited) yieldToVisitors(maker.pid);
+  let report = '';
+  for (const stream of [maker.stdout!, maker.stderr!]) stream.on('data', (text) => (report += text));
+  const [code, signal] = (await once(maker, 'close')) as [number | null, NodeJS.Signals | null];
+  if (code === 0) return;
+  const reason =
+    signal === 'SIGKILL' ? 'The system has ended the build, as it does where memory runs out.' : `The build was ended by ${signal}.`;
+  throw new StartError(`The app can't be built:\n${signal ? reason : report}`);
 }
 
 /** Opens what lies in `next` to everybody. */
@@ -112,14 +100,18 @@ export function finishUpdate() {
 
 function keepFiles() {
   const now = new Date();
-  const files = (folder: string) => (existsSync(folder) ? readdirSync(folder, { recursive: true, encoding: 'utf8' }) : []);
+  const files = (folder: string) =>
+    (existsSync(folder) ? readdirSync(folder, { recursive: true, encoding: 'utf8' }) : []).filter((name) =>
+      statSync(join(folder, name)).isFile(),
+    );
+  // A packed copy of before must not stand for the new file
+  const isInNew = (name: string) => existsSync(join(output, name.replace(/\.(br|gz)$/, '')));
   for (const name of files(before)) {
     const file = join(before, name);
-    const found = statSync(file);
-    if (found.isFile() && now.getTime() - found.mtimeMs > keptFor) rmSync(file);
+    if (isInNew(name) || now.getTime() - statSync(file).mtimeMs > keptFor) rmSync(file);
   }
   for (const name of files(old)) {
-    if (!isNamedByContent(name) || existsSync(join(output, name))) continue;
+    if (isInNew(name)) continue;
     mkdirSync(dirname(join(before, name)), { recursive: true });
     renameSync(join(old, name), join(before, name));
     utimesSync(join(before, name), now, now);
@@ -147,50 +139,25 @@ function buildRecord(settings: Settings) {
   return publicUrl ? { ...record, backendURL: publicUrl } : record;
 }
 
+/** Git on Windows writes others. */
+const withPlainLineEnds = (content: Buffer) =>
+  content.includes('\r\n') ? Buffer.from(content.toString('latin1').replaceAll('\r\n', '\n'), 'latin1') : content;
+
 function fingerprint(record: object): string {
   const hash = createHash('sha256').update(JSON.stringify(record));
-  const folders = ['app', 'domain', 'server/building'].flatMap((folder) =>
+  const sources = ['app', 'domain', 'server/building'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile() && !entry.name.endsWith('.test.ts'))
-      .map((entry) => join(entry.parentPath, entry.name)),
+      .map((entry) => relative(root, join(entry.parentPath, entry.name)).replaceAll(sep, '/')),
   );
-  const settings = ['angular.json', 'tsconfig.json', 'tsconfig.app.json', 'ngsw-config.json'].map((name) => join(root, name));
-  for (const file of [...folders.sort(), ...settings]) hash.update(file.slice(root.length)).update(readFileSync(file));
+  const settings = ['angular.json', 'tsconfig.json', 'tsconfig.app.json', 'ngsw-config.json'];
+  for (const name of [...sources.sort(), ...settings]) hash.update(`/${name}`).update(withPlainLineEnds(readFileSync(join(root, name))));
   // An older npm writes the same list of packages in its own way.
   const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')) as {
     packages: Record<string, { version?: string }>;
   };
   for (const [name, { version }] of Object.entries(packages).sort()) hash.update(`${name} ${version}\n`);
   return hash.digest('hex');
-}
-
-function commitHash(): string {
-  try {
-    return execFileSync('git', ['rev-parse', 'HEAD'], { cwd: root, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim();
-  } catch {
-    return '0'.repeat(40);
-  }
-}
-
-function runBuild(record: object, visited: boolean): Promise<void> {
-  const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
-  const build = spawn(process.execPath, [ng, 'build', '--define', `BUILD=${JSON.stringify(record)}`], {
-    cwd: root,
-    stdio: ['ignore', 'pipe', 'pipe'],
-    // `joinFiles` does this as well, and by what people open
-    env: { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'false' },
-  });
-  process.once('exit', () => build.kill());
-  if (visited) yieldToVisitors(build.pid);
-  let report = '';
-  build.stdout.on('data', (text) => (report += text));
-  build.stderr.on('data', (text) => (report += text));
-  return new Promise((done, failed) => {
-    build.on('error', failed);
-    build.on('exit', (code, signal) =>
-      code === 0 ? done() : failed(new StartError(`The app can't be built:\n${report || `The build was ended by ${signal}.`}`)),
-    );
-  });
 }
 
 /** The business goes on meanwhile: the build has what others leave, and is ended first where memory runs out. */
@@ -202,24 +169,6 @@ function yieldToVisitors(pid: number | undefined) {
   } catch {
     // Not every system lets it.
   }
-}
-
-/** Once, as small as can be, instead of again for every visitor. */
-async function compressFiles() {
-  const brotli = promisify(brotliCompress);
-  const zip = promisify(gzip);
-  const files = readdirSync(next, { recursive: true, encoding: 'utf8' }).filter((name) =>
-    /\.(js|css|html|json|svg|webmanifest|txt)$/.test(name),
-  );
-  await Promise.all(
-    files.map(async (name) => {
-      const file = join(next, name);
-      const content = await readFile(file);
-      if (content.length < 1024) return;
-      await writeFile(`${file}.br`, await brotli(content));
-      await writeFile(`${file}.gz`, await zip(content, { level: 9 }));
-    }),
-  );
 }
 
 if (import.meta.main) await buildApp(readSettings());
