@@ -1,6 +1,9 @@
 /** Whether an address leads out of the app: to a web page, a call, a message or a map. Scripts are no addresses. */
 export const isOutside = (address: string): boolean => /^\s*(https?|mailto|tel|sms|geo):/i.test(address);
 
+/** Where a link in a message leads: `home` is where the app answers. */
+export const linkTo = (route: string, home: string): string => (isOutside(route) ? route : `${home}/#/${route.replace(/^[#/]+/, '')}`);
+
 /** What a phone dials for a number as people write it. */
 export const dialled = (phone: string): string => phone.replace(/\(0\)|[^\d+*#]/g, '');
 

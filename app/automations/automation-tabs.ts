@@ -15,6 +15,8 @@ export function automationTabs(its: {
   record: Signal<AutoprocessorRecord>;
   /** Whether the editor of a bookable has opened this one, for its reminders. */
   ofBookable: () => boolean;
+  /** Of an SMS. */
+  longestText: () => number | undefined;
   filters: Choices;
   assets: Choices;
   rules: Choices;
@@ -74,7 +76,7 @@ export function automationTabs(its: {
           label: 'Processes',
           key: 'processTemplates',
           control: 'list',
-          of: processKind(its.record),
+          of: processKind(its.record, its.longestText),
           expected: true,
           also: ({ processTemplates }) => ({
             processTemplates: processTemplates.toSorted((a, b) => a.minsFromTrigger - b.minsFromTrigger),

@@ -4,6 +4,7 @@ import { Router } from '@angular/router';
 import { type AutoprocessorRecord, type TriggerAsset, autoprocessorsPath, autoreminder, newAutoprocessor } from '#domain/automations';
 import type { BookableRecord } from '#domain/bookables';
 import { features } from '#domain/collections';
+import { type Sending, sendingPath } from '#domain/integrations';
 import { asTitle } from '#domain/users';
 import { live } from '../core/live';
 import { draft } from '../kit/draft';
@@ -71,9 +72,12 @@ export class AutoprocessCrudPage {
   };
   private readonly rules = recordChoices({ path: autoprocessorsPath, name: 'name' });
 
+  private readonly sending = live(() => this.database.doc<Sending>(sendingPath));
+
   protected readonly tabs = automationTabs({
     record: this.draft.record,
     ofBookable: () => !!this.launchedByBookable(),
+    longestText: () => this.sending()?.longestText,
     assets: () => this.assetsOf(() => true),
     // What was chosen for another trigger still counts, so people have to see it
     filters: () => {

@@ -1,5 +1,6 @@
 import type { Signal } from '@angular/core';
 import { type AutoprocessorRecord, type ProcessTemplate, type StepType, newProcessTemplate } from '#domain/automations';
+import { textProblem } from '#domain/integrations';
 import { type WithElementId, newElementId } from '#domain/element-ids';
 import type { ElementKind } from '../kit/field-rows';
 import { shortOffset } from './offset';
@@ -22,7 +23,7 @@ export interface ProcessKind extends ElementKind<Step> {
   rule: Signal<AutoprocessorRecord>;
 }
 
-export const processKind = (rule: Signal<AutoprocessorRecord>): ProcessKind => ({
+export const processKind = (rule: Signal<AutoprocessorRecord>, longestText: () => number | undefined): ProcessKind => ({
   rule,
   name: 'Process',
   fresh: () => ({ ...newProcessTemplate(), ...newElementId() }),
@@ -31,6 +32,7 @@ export const processKind = (rule: Signal<AutoprocessorRecord>): ProcessKind => (
   title: ({ type }) => type ?? 'Nothing chosen yet',
   note: ({ title, taskText }) => title || taskText,
   icon: ({ type }) => stepTypes.find(({ name }) => name === type)?.icon ?? 'help',
+  problem: ({ type, title, message }) => (type === 'sms' ? textProblem(longestText(), title, message) : null),
   badges: ({ minsFromTrigger }) => [{ text: shortOffset(minsFromTrigger), color: 'light' }],
   tidied: ({ route, taskDueTime }) => ({ route: route ?? '', taskDueTime: taskDueTime ?? 0 }),
   modal: () => import('./processes-crud.modal').then((m) => m.ProcessesCrudModal),

@@ -58,6 +58,8 @@ interface Field<T extends Data> extends Line<T> {
   expected?: boolean;
   /** Can be read, but not changed, while this holds. */
   locked?(record: T): boolean;
+  /** What else is wrong with what was entered, beside what its control asks. */
+  problem?(record: T): string | null;
   /** Other fields that change with this one. */
   also?(record: T): Partial<T>;
 }
@@ -212,7 +214,7 @@ function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
       if (problem) return `${row.of.name}: ${problem}`;
     }
   }
-  return null;
+  return row.problem?.(record) ?? null;
 }
 
 function timeProblem({ step = 1, from, to }: { step?: number; from?(): Date; to?(): Date }, value: Date | string): string | null {

@@ -8,6 +8,8 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { features } from '#domain/collections';
 import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
 import { newsPath, peopleText, timed } from '#domain/notifications';
+import { textProblem } from '#domain/integrations';
+import { linkTo } from '#domain/outside';
 import { decode, textOf } from '#domain/encoding';
 import { capitalise } from '#domain/users';
 import { pagePath, pageQuery } from '../core/address';
@@ -16,6 +18,7 @@ import { GroupsService } from '../core/groups.service';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { environment } from '../environment';
 import { draft } from '../kit/draft';
 import { EditorActionsComponent } from '../kit/editor-actions.component';
 import { EditorDeleteComponent } from '../kit/editor-delete.component';
@@ -152,7 +155,17 @@ export class NotificationCrud {
 
   protected readonly rows: readonly FieldRow<NotificationRecord>[] = [
     { label: 'Title', key: 'title', control: 'text', placeholder: '...', expected: true },
-    { label: 'Body', key: 'description', control: 'textarea', placeholder: '...', expected: true },
+    {
+      label: 'Body',
+      key: 'description',
+      control: 'textarea',
+      placeholder: '...',
+      expected: true,
+      problem: () => {
+        const { sms, title, description, route } = this.whole();
+        return sms ? textProblem(this.way.longestText(), title, description, route && linkTo(route, environment.backendURL)) : null;
+      },
+    },
     { label: 'Image', key: 'imageUrl', control: 'image' },
     { label: 'Link', key: 'route', control: 'link' },
     {

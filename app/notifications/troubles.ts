@@ -80,5 +80,5 @@ export function wayOut(way: () => string | null) {
       { heading: `No ${service} is connected`, line: `${messages} reach nobody until there is one. Press here to connect it.`, route },
     ];
   });
-  return { isConnected, troubles };
+  return { isConnected, troubles, longestText: computed(() => sending()?.longestText) };
 }

@@ -8,7 +8,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { NavController } from '@ionic/angular/nav-controller';
 import type { Data } from '#domain/documents';
-import { type Sending, sendingPath } from '#domain/integrations';
+import { type Sending, sendingPath, textProblem } from '#domain/integrations';
 import { type CustomerNoteRecord, newNote, notesPath } from '#domain/notes';
 import { type Channel, type ReminderRecord, channels, newReminder, ownTextsADay, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
@@ -132,7 +132,14 @@ export class ReminderCrudPage {
         ] as const)
       : []),
     { label: 'Title', key: 'subjectReminder.title', control: 'text', placeholder: 'title', required: true, when: isAnyReminder },
-    { label: 'Message', key: 'subjectReminder.message', control: 'textarea', placeholder: 'message', when: isAnyReminder },
+    {
+      label: 'Message',
+      key: 'subjectReminder.message',
+      control: 'textarea',
+      placeholder: 'message',
+      when: isAnyReminder,
+      problem: ({ subjectReminder: { sms, title, message } }) => (sms ? textProblem(this.sending()?.longestText, title, message) : null),
+    },
     {
       label: 'Type',
       key: 'picked.type',

@@ -1,13 +1,15 @@
 import { Component, computed, inject, input, linkedSignal } from '@angular/core';
-import { form, required } from '@angular/forms/signals';
+import { form, required, validate } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { dateText } from '#domain/dates';
+import { type Sending, sendingPath, textProblem } from '#domain/integrations';
 import { type ReminderRecord, remindersPath } from '#domain/reminders';
 import { pickedOf } from '#domain/schedule';
 import { deviceZone } from '#domain/home-zone';
 import { copy } from '#domain/encoding';
+import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { FieldRow } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
@@ -51,8 +53,13 @@ export class ReminderDisplayPage {
     return { title, message, noteTitle: noteTemplate?.title ?? null, note: noteTemplate?.note ?? null };
   });
   private readonly texts = linkedSignal(() => copy(this.read()));
-  protected readonly form = form(this.texts, ({ noteTitle }) => {
+  private readonly sending = live(() => this.database.doc<Sending>(sendingPath));
+  protected readonly form = form(this.texts, ({ noteTitle, title, message }) => {
     required(noteTitle, { when: () => !!this.reminder().noteTemplate, message: 'Title is missing' });
+    validate(message, ({ value, valueOf }) => {
+      const problem = this.reminder().sms && textProblem(this.sending()?.longestText, valueOf(title), value());
+      return problem ? { kind: 'text', message: problem } : null;
+    });
   });
 
   protected readonly rows = computed<FieldRow<Texts>[]>(() => {

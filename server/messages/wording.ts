@@ -1,6 +1,6 @@
 import { escape } from '#domain/markup';
 import { type NotificationRecord, headingOf } from '#domain/notifications';
-import { isOutside } from '#domain/outside';
+import { linkTo } from '#domain/outside';
 import type { Business, Message } from '../business.ts';
 import { emailLayout, linkButton } from './email-layout.ts';
 
@@ -17,7 +17,7 @@ export function wordingOf(
   const title = headingOf(notification, appName);
   const text = notification.description ?? '';
   const { imageUrl: image, route } = notification;
-  const link = route && (isOutside(route) ? route : `${business.url}/#/${route.replace(/^[#/]+/, '')}`);
+  const link = route && linkTo(route, business.url);
   const filled = (...parts: (string | null)[]) => parts.filter((part): part is string => !!part);
   return {
     push: { kind: 'push', title, text, ...(image && { image }), ...(route && { data: { route } }) },

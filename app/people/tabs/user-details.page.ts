@@ -14,7 +14,7 @@ import { firstValueFrom } from 'rxjs';
 import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
 import { type TypedNames, type UserRecord, shownName } from '#domain/user-records';
-import { isPlainEmail, storedName, typedName } from '#domain/users';
+import { isEmail, isPlainEmail, storedName, typedName } from '#domain/users';
 import { ProfilePictureService } from '../../accounts/profile-picture.service';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
@@ -227,6 +227,7 @@ export class UserDetailPage {
   }
 
   protected async saveNoAuthEmailChange() {
+    if (!isEmail(this.newEmail().trim())) return this.feedback.presentToast('Please enter a valid email address', 1000);
     if (await this.feedback.saved(this.document.update({ email: this.newEmail() }))) this.newEmail.set('');
   }
 
