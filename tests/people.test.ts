@@ -93,6 +93,17 @@ journey('two of the staff correct the same member, and neither takes away what t
   await sam.tap('Continue');
   await until(() => record()['email'] === 'anna@home.example');
 
+  const prospect = () => documents.read('users/ben')!;
+  await documents.write([{ type: 'set', path: 'users/ben', data: { uid: 'ben', firstName: 'ben', noAuth: true } }]);
+  await pat.open('#/controls/users/ben/detail');
+  await pat.fill('Email ()', 'none');
+  await pat.tap('Save Email');
+  await pat.see('Please enter a valid email address');
+  assert.equal(prospect()['email'], undefined);
+  await pat.fill('Email ()', 'ben@home.example');
+  await pat.tap('Save Email');
+  await until(() => prospect()['email'] === 'ben@home.example');
+
   await sam.tap('Delete User');
   await sam.tap('Delete');
   await sam.see('Nobody');

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { twilioPath } from '#domain/integrations';
 import { remindersPath } from '#domain/reminders';
 import { journey } from './browser.ts';
 import { withDevice } from './person.ts';
@@ -57,3 +58,20 @@ journey('a member has a note written every Monday, and a guest signs in first', 
   await anna.see('None');
   assert.deepEqual(business.documents.query({ collection: 'reminders', group: true, where: [], order: [] }), []);
 });
+
+journey(
+  'who writes a reminder that is too long for a text message reads so, with the business’s own words counted',
+  async ({ business, person }) => {
+    const texts = { accountSid: 'AC1', authToken: 'token', fromNumber: '+1', messagePrefix: 'Studio:' };
+    await business.documents.write([{ type: 'set', path: twilioPath, data: texts }]);
+    const anna = await person('member', { at: '#/myreminders' });
+    await anna.tap('Add');
+    await anna.tap('Text');
+    await anna.fill('Title', 'Water');
+    await anna.fill('Message', 'x'.repeat(1600));
+    await anna.page.getByRole('img', { name: 'Too long for a text message, by 14 characters' }).waitFor();
+    await anna.seeDisabled('Add');
+    await anna.fill('Message', 'x'.repeat(1586));
+    await anna.page.getByRole('button', { name: 'Add', disabled: false }).waitFor();
+  },
+);
