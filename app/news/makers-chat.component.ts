@@ -28,7 +28,7 @@ const opener: Record<string, { icon: string; label: string }> = {
       <app-empty
         icon="chatbubbles-outline"
         heading="How can we help?"
-        line="Ask anything about your app. The answer comes here."
+        line="Ask anything about your app. Whoever looks after its server answers here."
         [of]="stored"
       />
     }
