@@ -4,28 +4,14 @@ import type { Data } from '#domain/documents';
 import { packagedRecords, packagedSettings } from '#domain/library/asset-types';
 import type { OrderRecord } from '#domain/orders';
 import { journey } from './browser.ts';
-import { type OpenBusiness, type Person, until } from './person.ts';
+import { type OpenBusiness, until } from './person.ts';
+import { takeOver, takeStudioOver } from './take-over.ts';
 
 const all = ({ documents }: OpenBusiness, collection: string) => documents.query({ collection, where: [], order: [] });
 
-/** Who is in the set-up installs a template, with everything as it suggests. */
-async function takeOver(owner: Person, industry: string, name: string, asksAbout: string[]) {
-  await owner.tap('Template');
-  await owner.tap(industry);
-  await owner.tap(name);
-  await owner.tap('Setup');
-  await owner.tap('Begin Setup');
-  for (const asset of asksAbout) {
-    await owner.page.getByRole('heading', { name: asset, exact: true }).waitFor();
-    await owner.tap('Confirm');
-  }
-  await owner.page.getByRole('button', { name: 'Install', exact: true }).click();
-  await owner.see(/You have completed the setup wizard/);
-}
-
 journey('a new studio takes a template over, and somebody joins, books and buys on the same day', async ({ business, person }) => {
   const owner = await person('owner', { width: 1280, at: '#/wizard' });
-  await takeOver(owner, 'Studio', 'Classes and training', ['Group classes', 'Personal training', 'Studio membership']);
+  await takeStudioOver(owner);
 
   const anna = await person('member');
   await anna.see('Good to see you');
