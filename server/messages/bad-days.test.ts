@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { outagesPath, twilioPath } from '#domain/integrations';
+import { emailPath, outagesPath, twilioPath } from '#domain/integrations';
 import { type Matter, mattersPath } from '#domain/matters';
 import { webhooksPath } from '#domain/webhooks';
 import { TestClock, put, testBusiness } from '../../tests/business.ts';
@@ -22,22 +22,35 @@ async function hours(business: Business, count: number) {
 const numbersIn = (texts: string[]) => texts.map((text) => new URLSearchParams(text).get('To')).sort();
 
 for (const bad of badDays) {
-  test(`each member gets a text once after the SMS service was "${bad}" for an hour`, async (context) => {
+  test(`each member gets a text once, and a mail, after the services were "${bad}" for an hour`, async (context) => {
     for (const print of ['log', 'error'] as const) context.mock.method(console, print, () => {});
     const clock = new TestClock();
-    const texts = weather();
+    const [mails, texts] = [weather(), weather()];
     waitAtMost(context, 30);
-    const sent = playMessageServices({ texts, now: clock.now });
+    const sent = playMessageServices({ mails, texts, now: clock.now });
     await using business = await testBusiness({}, clock);
-    await business.documents.write([put(twilioPath, { accountSid: 'AC1', authToken: 'token', fromNumber: '+1' })]);
+    await business.documents.write([
+      put(emailPath, { senderEmail: 'hi@studio.example', apiKey: 'SG.good' }),
+      put(twilioPath, { accountSid: 'AC1', authToken: 'token', fromNumber: '+1' }),
+    ]);
     const numbers = ['+1001', '+1002', '+1003'];
-    texts.turn(bad);
-    for (const to of numbers) await business.outbox.send({ kind: 'sms', to, text: `Your class is off, ${to}` });
+    for (const outside of [mails, texts]) outside.turn(bad);
+    for (const to of numbers) {
+      await business.outbox.send({ kind: 'sms', to, text: `Your class is off, ${to}` });
+      await business.outbox.send({ kind: 'email', to: `${to}@example.com`, subject: 'Your class', text: 'It is off' });
+    }
     await allDone(business);
     await hours(business, 1);
-    texts.turn('fine');
+    for (const outside of [mails, texts]) outside.turn('fine');
     await hours(business, 2);
-    assert.deepEqual([numbersIn(sent), waiting(business)], [numbers, []]);
+    const letters = sent.filter((body) => body.startsWith('{')).map((body) => JSON.parse(body).personalizations[0].to[0].email);
+    assert.deepEqual([numbersIn(sent.filter((body) => !body.startsWith('{'))), waiting(business)], [numbers, []]);
+    assert.deepEqual(
+      [...new Set(letters)].sort(),
+      numbers.map((to) => `${to}@example.com`),
+    );
+    // The mail service doesn't tell what it has sent
+    if (['off', 'silent', 'fails'].includes(bad)) assert.equal(letters.length, numbers.length);
   });
 }
 
