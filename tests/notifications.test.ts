@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { dateText } from '#domain/dates';
 import { type NotificationRecord, newNotification, newsPath } from '#domain/notifications';
 import { emailPath } from '#domain/integrations';
 import { journey } from './browser.ts';
@@ -158,8 +159,8 @@ journey('who has no push service reads on opening the app what has come meanwhil
   ] as const) {
     const toast = anna.page.locator('ion-toast.message');
     await toast.getByText(`${title}!`).waitFor();
-    const date = new Date(Date.now() - daysAgo * day).getDate();
-    await toast.getByText(new RegExp(`\\b${date} \\w{3}`)).waitFor();
+    // On the clock of the business, where it may be tomorrow already
+    await toast.getByText(dateText(new Date(Date.now() - daysAgo * day), 'Australia/Sydney', 'day')).waitFor();
     await anna.tap('Close');
   }
   await until(isRead);
