@@ -37,13 +37,19 @@ await writeTownsNearby(folder);
 await compressFiles();
 
 function bundle(): Promise<void> {
+  // On a small server, Node would allow too little: it doesn't count the swap file.
+  const heap = '--max-old-space-size=2000';
   const ng = join(root, 'node_modules/@angular/cli/bin/ng.js');
-  const build = spawn(process.execPath, [ng, 'build', '--define', `BUILD=${JSON.stringify({ ...record, commitHash: commitHash() })}`], {
-    cwd: root,
-    stdio: 'inherit',
-    // `joinFiles` does this as well, and by what people open
-    env: { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'false' },
-  });
+  const build = spawn(
+    process.execPath,
+    [heap, ng, 'build', '--define', `BUILD=${JSON.stringify({ ...record, commitHash: commitHash() })}`],
+    {
+      cwd: root,
+      stdio: 'inherit',
+      // `joinFiles` does this as well, and by what people open
+      env: { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'false' },
+    },
+  );
   process.once('exit', () => build.kill());
   return new Promise((done, failed) => {
     build.on('error', failed);
