@@ -265,6 +265,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       hit = only;
       outside.turn(next, times);
     },
+    hangUp: outside.hangUp,
     tellLate: ({ minutes }: { minutes: number }) => void (lag = minutes * 60),
     addCard: (customer: string) =>
       keep('payment_methods', 'pm', { customer, type: 'card', card: { brand: 'visa', last4: '4242', exp_month: 12, exp_year: 2040 } }).id,

@@ -37,17 +37,24 @@ const givenUp = (signal?: AbortSignal | null) =>
 /** What stands between a service and whoever asks it. `turn` changes it, for so many requests or until it is turned again. */
 export function weather() {
   let [state, left]: [Weather, number] = ['fine', Infinity];
+  let lines = Promise.withResolvers<never>();
   return {
     now: () => state,
     turn(next: Weather, times = Infinity) {
       [state, left] = [next, times];
+    },
+    /** Cuts off all who still wait for an answer. */
+    hangUp() {
+      lines.promise.catch(() => undefined);
+      lines.reject(new TypeError('terminated'));
+      lines = Promise.withResolvers();
     },
     async through(answer: () => Response | Promise<Response>, signal?: AbortSignal | null): Promise<Response> {
       if (left-- <= 0) [state, left] = ['fine', Infinity];
       const today = state;
       if (today === 'off') throw new TypeError('fetch failed');
       const said = today === 'silent' ? null : await answer();
-      if (!said || today === 'slow') return givenUp(signal);
+      if (!said || today === 'slow') return Promise.race([givenUp(signal), lines.promise]);
       if (today === 'loses answers') throw new TypeError('fetch failed');
       return said;
     },

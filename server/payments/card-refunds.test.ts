@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { type Matter, mattersPath } from '#domain/matters';
 import { type Person, put, TestClock, testBusiness } from '../../tests/business.ts';
@@ -219,6 +220,24 @@ test('a member cancels while staff refund the same booking: the money goes back 
   assert.deepEqual(matters(), []);
   assert.deepEqual(await both('refused', 2000, true), [20, []]);
   assert.deepEqual(matters().map(({ heading }) => heading), ['$20 have not gone back to Anna']); // prettier-ignore
+});
+
+test('a card service that says nothing holds up only what is asked of it', async (context) => {
+  await using business = await studio(context);
+  const { cards, clock, documents, jobs, paid, goesBack } = business;
+  const payments = await Promise.all(Array.from({ length: 25 }, () => paid(100)));
+  cards.turn('silent');
+  await Promise.all(payments.map((payment) => goesBack(payment, 'bookings/class', 100)));
+  await documents.settled();
+  const done = Promise.withResolvers<string>();
+  jobs.handle('something else', () => done.resolve('done'));
+  await jobs.schedule({ kind: 'something else', key: '', at: clock.now() });
+  const first = await Promise.race([done.promise, pause(1000, 'waits')]);
+  cards.turn('fine');
+  cards.hangUp();
+  await allDone(business);
+  assert.equal(first, 'done');
+  assert.equal(business.refunds().length, 25);
 });
 
 test('refunds that earlier versions have given up are found at the update, and made when staff say so', async (context) => {

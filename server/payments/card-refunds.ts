@@ -7,7 +7,7 @@ import { nameOf } from '#domain/user-records';
 import { type Business, CallError } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { priceText } from '../locations/location-of.ts';
-import type { Cards } from './cards.ts';
+import { type Cards, atOnce } from './cards.ts';
 import { saleIn } from './find-sale.ts';
 import { givePromised, paymentOf, refundNote, refundPath } from './payment-ledger.ts';
 import { CardProviderError, isRefusal } from './provider.ts';
@@ -210,13 +210,17 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     });
   }
 
-  jobs.handle(kind, async ({ id, body, which }) => {
-    if (id) return make(id);
-    // Version 6.1 kept here what was to be refunded.
-    const { kind, id: saleId, uid, amount } = body;
-    const its = `${kind}-${saleId}`;
-    if (read(its)) await begin(its, { ...which, amount, sale: { kind, id: saleId, uid }, name: '', begunAt: clock.now() });
-  });
+  jobs.handle(
+    kind,
+    async ({ id, body, which }) => {
+      if (id) return make(id);
+      // Version 6.1 kept here what was to be refunded.
+      const { kind, id: saleId, uid, amount } = body;
+      const its = `${kind}-${saleId}`;
+      if (read(its)) await begin(its, { ...which, amount, sale: { kind, id: saleId, uid }, name: '', begunAt: clock.now() });
+    },
+    atOnce,
+  );
 
   return { begin, make, decide, read };
 }

@@ -5,7 +5,7 @@ import { nameOf } from '#domain/user-records';
 import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
-import type { Cards } from './cards.ts';
+import { type Cards, atOnce } from './cards.ts';
 import { endIfKnown, unlessGone } from './provider.ts';
 
 /**
@@ -25,8 +25,6 @@ const collection = 'cardSubscriptions';
 const hour = 60 * 60 * 1000;
 const givenBack = 'subscription given back';
 const ending = 'subscription without a record';
-/** They may have to wait for the provider. */
-const atOnce = 4;
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
@@ -58,23 +56,25 @@ export const endLater = ({ clock, jobs }: Pick<Business, 'clock' | 'jobs'>, id: 
 /** Checks that each subscription gets a record. After an hour without one it is ended and refunded. */
 export function watchSubscriptions(business: Business, { provider }: Pick<Cards, 'provider'>) {
   const { clock, documents, jobs, matters } = business;
-  jobs.handle('unused subscription', async ({ uid, customer, key }) => {
+  const findUnused = async ({ uid, customer, key }: Data) => {
     const id = await provider(customer).findSubscription(customer, key);
     if (!id || recordsOf(documents, id).length) return;
     await documents.write([{ type: 'merge', path: `${collection}/${id}`, data: { givenBack: true } }], () => {
       void jobs.schedule({ kind: givenBack, key: id, at: clock.now(), data: { id, uid } });
     });
-  });
+  };
+  jobs.handle('unused subscription', findUnused, atOnce);
 
   // Ended first, or it could be paid for once more in between
-  jobs.handle(givenBack, async ({ id, uid }) => {
+  const giveBack = async ({ id, uid }: Data) => {
     if (!(await endIfKnown(provider(id), id))) await endLater(business, id, find(documents, 'users', uid));
     await provider(id).refundSubscription(id).catch(unlessGone);
     const payments = documents
       .query({ collection: 'subscriptionPayments', where: [{ field: 'uid', op: '==', value: uid }], order: [] })
       .filter(({ subscription }) => subscription?.subscriptionId === id);
     await documents.write(payments.map((payment) => ({ type: 'delete', path: `subscriptionPayments/${payment['id']}` })));
-  });
+  };
+  jobs.handle(givenBack, giveBack, atOnce);
 
   // the record opened things for the member; without it nobody should go on paying
   documents.react('subscriptions whose record is deleted', 'subscriptions/{id}', async ({ before, after }) => {

@@ -12,6 +12,9 @@ export interface Cards {
   ensureCustomer(uid: unknown): Promise<string>;
 }
 
+/** How many jobs of each kind ask the provider at once. They have places of their own, as it may take a minute to say nothing. */
+export const atOnce = 4;
+
 /** The largest amount that card networks accept, in cents. */
 const largestAmount = 99_999_999;
 

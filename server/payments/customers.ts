@@ -2,11 +2,8 @@
 
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import { type Business, CallError } from '../business.ts';
-import type { Cards } from './cards.ts';
+import { type Cards, atOnce } from './cards.ts';
 import { CardProviderError } from './provider.ts';
-
-/** How many are made at the same time during an import. */
-const atOnce = 4;
 
 /** Ignores errors that a retry can't solve, such as an invalid e-mail address. They show when the person pays by card. */
 function unlessFinal(error: unknown) {
@@ -45,11 +42,15 @@ export function followPeople(business: Business, { provider, ensureCustomer }: C
     await jobs.schedule({ kind: 'customer who has left', key: uid, at: new Date(clock.now().getTime() + looseEnds), data: { id } });
   });
 
-  jobs.handle('customer who has left', async ({ id }) => {
-    try {
-      await provider(id).deleteCustomer(id);
-    } catch (error) {
-      unlessFinal(error);
-    }
-  });
+  jobs.handle(
+    'customer who has left',
+    async ({ id }) => {
+      try {
+        await provider(id).deleteCustomer(id);
+      } catch (error) {
+        unlessFinal(error);
+      }
+    },
+    atOnce,
+  );
 }

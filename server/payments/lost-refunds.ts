@@ -3,14 +3,13 @@ import type { Business } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
 import { inBatches } from '../in-batches.ts';
 import type { CardRefunds } from './card-refunds.ts';
-import type { Cards } from './cards.ts';
+import { type Cards, atOnce } from './cards.ts';
 import { paymentOf } from './payment-ledger.ts';
 import { unlessGone } from './provider.ts';
 
 const kind = 'lost refund';
 /** By then, what was still under way at the update is back, or waits under its own name. */
 const hour = 60 * 60 * 1000;
-const atOnce = 2;
 
 /**
  * Up to version 6.1, refunds were given up when the card service was off for more than a minute. Staff decide about them, as some were paid

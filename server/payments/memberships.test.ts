@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { type StripeHook, stripeHooks, stripeHooksPath, stripePublishablePath, stripeSecretPath } from '#domain/integrations';

@@ -8,7 +8,7 @@ import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { successorOf } from '../merging/successor.ts';
 import { cardSubscription, endLater, noteEnd, recordsOf } from './card-subscriptions.ts';
-import type { Cards } from './cards.ts';
+import { type Cards, atOnce } from './cards.ts';
 import { areReal, eachDay } from './each-day.ts';
 import { type Difference, changedThere, deletedHere, endedThere, unknownOnes, unknownThere } from './membership-questions.ts';
 import { type CardMembership, hasEnded, ifKnown } from './provider.ts';
@@ -151,12 +151,13 @@ export async function followMemberships(business: Business, { provider }: Pick<C
     if (!before && after?.['status'] === 'failed' && typeof id === 'string') await lookIn(id, hour);
   });
 
-  jobs.handle('subscription in arrears', async ({ id }) => {
+  const lookAgain = async ({ id }: Data) => {
     const theirs = await ifKnown(provider(id).subscription(id));
     if (!theirs || theirs.status === 'active') return;
     if (!hasEnded(theirs)) return lookIn(id, 24 * hour);
     const isFirst = isReal() && !isTestPayment(id) && !looked()?.isComplete;
     if (isFirst) return lookIn(id, hour);
     if (!looked()?.asked[id]) await noteEnd(business, held(id), 'It was not paid for any more');
-  });
+  };
+  jobs.handle('subscription in arrears', lookAgain, atOnce);
 }

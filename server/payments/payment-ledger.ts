@@ -5,7 +5,7 @@ import { type Business, CallError, type Caller, type Documents, type Guarded } f
 import { refuse } from '../documents/guards.ts';
 import { currencyOf } from '../locations/location-of.ts';
 import type { CardRefunds, OpenRefund } from './card-refunds.ts';
-import type { Cards } from './cards.ts';
+import { type Cards, atOnce } from './cards.ts';
 import { unlessGone } from './provider.ts';
 
 /**

@@ -3,6 +3,7 @@ import { fromCents } from '#domain/money';
 import { type Business, CallError } from '../business.ts';
 import { priceText } from '../locations/location-of.ts';
 import { singleFlight } from '../single-flight.ts';
+import { atOnce } from './cards.ts';
 import { type Movement, idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
 import { isUsed, paymentOf, type watchPayments } from './payment-ledger.ts';
@@ -104,12 +105,16 @@ export function saleCharges(
 
   jobs.handle('unstored sale', ({ saleId }) => callOff(saleId));
 
-  jobs.handle(calledOff, async ({ saleId }) => {
-    const begun = documents.read(begunAt(saleId));
-    if (begun) return lookFor({ saleId }, begun);
-    const id: unknown = documents.read(pathOf(saleId))?.['paymentIntentId'];
-    if (typeof id === 'string') await giveBack(id);
-  });
+  jobs.handle(
+    calledOff,
+    async ({ saleId }) => {
+      const begun = documents.read(begunAt(saleId));
+      if (begun) return lookFor({ saleId }, begun);
+      const id: unknown = documents.read(pathOf(saleId))?.['paymentIntentId'];
+      if (typeof id === 'string') await giveBack(id);
+    },
+    atOnce,
+  );
 
   return { charge, callOff };
 }

@@ -6,7 +6,7 @@ import { cardMethod } from '#domain/payments';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { currencyOf, priceText } from '../locations/location-of.ts';
-import { type Cards, checkAmount } from './cards.ts';
+import { type Cards, atOnce, checkAmount } from './cards.ts';
 import { type Movement, idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError, unlessGone } from './provider.ts';
 import { type Charged, type FindCharge, saleCharges } from './sale-charges.ts';
@@ -102,10 +102,14 @@ export function savedCardFunctions(
   );
 
   // The process may end in between, or the answer be lost, and nobody comes back to find out.
-  jobs.handle(unrecorded, async ({ id, uid }) => {
-    const begun = documents.read(begunPath(id));
-    if (begun) await lookFor({ id, uid }, begun);
-  });
+  jobs.handle(
+    unrecorded,
+    async ({ id, uid }) => {
+      const begun = documents.read(begunPath(id));
+      if (begun) await lookFor({ id, uid }, begun);
+    },
+    atOnce,
+  );
 
   const ofBooking: CloudFunction = {
     path: 'stripe/intents/payment/pos',

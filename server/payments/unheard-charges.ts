@@ -1,5 +1,6 @@
 import type { Data } from '#domain/documents';
 import type { Business } from '../business.ts';
+import { atOnce } from './cards.ts';
 import type { Movement, idempotentTransfer } from './idempotent-transfer.ts';
 import { CardProviderError } from './provider.ts';
 import type { Charged } from './sale-charges.ts';
@@ -20,11 +21,15 @@ export function unheardCharges(
 ) {
   const nothing = new CardProviderError(404, { message: 'Nothing was charged.' });
 
-  jobs.handle(kind, async ({ sale, begun }) => {
-    const charge = chargeOf(sale, begun);
-    const made = await charge.find(begun['key'], begun['begunAt']);
-    if (made) await documents.write(charge.note(made));
-  });
+  jobs.handle(
+    kind,
+    async ({ sale, begun }) => {
+      const charge = chargeOf(sale, begun);
+      const made = await charge.find(begun['key'], begun['begunAt']);
+      if (made) await documents.write(charge.note(made));
+    },
+    atOnce,
+  );
 
   return async (sale: Data, begun: Data): Promise<void> => {
     const lookAgain = async (key: string) => {
