@@ -240,6 +240,18 @@ test('a card service that says nothing holds up only what is asked of it', async
   assert.equal(business.refunds().length, 25);
 });
 
+test('reports learn what a payment was for, however long the card service is off', async (context) => {
+  await using business = await studio(context);
+  const { cards, documents, paid, pass } = business;
+  const payment = await paid(2000);
+  cards.turn('off');
+  await documents.write([{ type: 'merge', path: `cardPayments/${payment}`, data: { type: 'booking', uses: { 'bookings/one': 2000 } } }]);
+  await pass(10);
+  cards.turn('fine');
+  await pass(10);
+  assert.deepEqual(cards.all('charges').map(({ metadata }) => metadata), [{ type: 'booking' }]); // prettier-ignore
+});
+
 test('refunds that earlier versions have given up are found at the update, and made when staff say so', async (context) => {
   const dataDir = await mkdtemp(join(tmpdir(), 'refunds-'));
   context.after(() => rm(dataDir, { recursive: true }));

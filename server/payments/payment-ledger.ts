@@ -38,6 +38,7 @@ interface CardPayment extends Data {
 
 export const pathOf = (id: string) => `cardPayments/${id}`;
 const hour = 60 * 60 * 1000;
+const undescribed = 'kind of a payment';
 const usedUp = 'This payment has already been used for something else.';
 
 export const paymentOf = (documents: Pick<Documents, 'read'>, id: unknown) =>
@@ -227,8 +228,17 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
 
   documents.react('what a payment was for', 'cardPayments/{id}', async ({ params, before, after }) => {
     if (!after?.['type'] || after['type'] === before?.['type']) return;
-    await provider(params['id']).describePayment(params['id']!, after['type']).catch(unlessGone);
+    await jobs.schedule({ kind: undescribed, key: params['id']!, at: clock.now(), data: { id: params['id'] } });
   });
+
+  jobs.handle(
+    undescribed,
+    async ({ id }) => {
+      const type = paymentOf(documents, id)?.type;
+      if (type) await provider(id).describePayment(id, type).catch(unlessGone);
+    },
+    atOnce,
+  );
 
   documents.react('what goes back to the card', 'cardPayments/{id}', async ({ params, before, after, time }) => {
     const payment = params['id']!;
