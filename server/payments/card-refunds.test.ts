@@ -222,6 +222,24 @@ test('a member cancels while staff refund the same booking: the money goes back 
   assert.deepEqual(matters().map(({ heading }) => heading), ['$20 have not gone back to Anna']); // prettier-ignore
 });
 
+test('a refund that the bank has sent back is made again when staff say so, also on another day', async (context) => {
+  await using business = await studio(context);
+  const { cards, paid, goesBack, pass, refunds, matters, answer } = business;
+  const payment = await paid(2000);
+  cards.turn('loses answers');
+  await goesBack(payment, 'bookings/one', 2000);
+  await allDone(business);
+  cards.turn('fine');
+  cards.all('refunds')[0]!['status'] = 'failed';
+  Object.assign(cards.all('charges')[0]!, { amount_refunded: 0, refunded: false });
+  await pass(10);
+  assert.match(matters()[0]!.line, /sent it back/);
+  await pass(24 * 60, 12 * 60);
+  assert.equal((await answer(matters()[0]!, 'card', await business.member('staff'))).status, 200);
+  await pass(10);
+  assert.deepEqual([refunds(), matters(), business.open()], [[[payment, 2000], [payment, 2000]], [], []]); // prettier-ignore
+});
+
 test('a card service that says nothing holds up only what is asked of it', async (context) => {
   await using business = await studio(context);
   const { cards, clock, documents, jobs, paid, goesBack } = business;
