@@ -240,6 +240,16 @@ test('a refund that the bank has sent back is made again when staff say so, also
   assert.deepEqual([refunds(), matters(), business.open()], [[[payment, 2000], [payment, 2000]], [], []]); // prettier-ignore
 });
 
+test('what nobody bought anything for stands on the dashboard if it was paid into another account', async (context) => {
+  await using business = await studio(context);
+  const { clock, documents, paid, pass, matters } = business;
+  await paid(2000);
+  cardService({ secretKey: 'sk_test_other', now: clock.now });
+  await documents.write([put(stripeSecretPath, { secretKey: 'sk_test_other' })]);
+  await pass(70, 10);
+  assert.deepEqual(matters().map(({ heading }) => heading), ['$20 have not gone back to Anna']); // prettier-ignore
+});
+
 test('a card service that says nothing holds up only what is asked of it', async (context) => {
   await using business = await studio(context);
   const { cards, clock, documents, jobs, paid, goesBack } = business;

@@ -209,22 +209,26 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     await documents.write([{ type: 'merge', path: pathOf(id), data: { refunds: { rest: amount - cost } } }]);
   }
 
-  jobs.handle('unused payment', async ({ id }) => {
-    const payment = paymentOf(documents, id);
-    if (!payment) return;
-    if (isUsed(payment)) return giveBackRest(payment);
-    try {
-      const time = await paidAt(payment);
-      if (!time) {
-        await provider(id).closePayment(id);
-        return await documents.write([{ type: 'delete', path: pathOf(id) }]);
-      }
-      if (time.getTime() + hour > clock.now().getTime()) return await lookAgain(id, time);
-      await giveBackUnused(id, { paidAt: time });
-    } catch (error) {
-      unlessGone(error);
+  async function closeUnused(payment: CardPayment) {
+    const { id } = payment;
+    // what is known to be paid goes back, or staff read why not, also if the provider doesn't know it any more
+    const time = payment.paidAt ?? (await paidAt(payment));
+    if (!time) {
+      await provider(id).closePayment(id);
+      return documents.write([{ type: 'delete', path: pathOf(id) }]);
     }
-  });
+    if (time.getTime() + hour > clock.now().getTime()) return lookAgain(id, time);
+    await giveBackUnused(id, { paidAt: time });
+  }
+
+  jobs.handle(
+    'unused payment',
+    async ({ id }) => {
+      const payment = paymentOf(documents, id);
+      if (payment) await (isUsed(payment) ? giveBackRest(payment) : closeUnused(payment).catch(unlessGone));
+    },
+    atOnce,
+  );
 
   documents.react('what a payment was for', 'cardPayments/{id}', async ({ params, before, after }) => {
     if (!after?.['type'] || after['type'] === before?.['type']) return;
