@@ -67,7 +67,7 @@ export function saleCharges(
   }
 
   async function chargeFirst(saleId: string, body: Data): Promise<Charged> {
-    const paid = await charging(saleId, () => {
+    const paid = await charging(`${saleId} ${body['uid']} ${body['amount']}`, () => {
       const sale = chargeFor(saleId, body);
       const isRepeated = !!documents.read(sale.path);
       return once({

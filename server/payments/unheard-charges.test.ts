@@ -125,6 +125,14 @@ test('what is called off, cancelled or paid otherwise while its card is being ch
   }
 });
 
+test('two tabs that charge different amounts for the same sale at once get one charge, and one is told', async () => {
+  await using business = await shop();
+  const { charge, moved } = business;
+  const both = await Promise.all([2000, 5000].map((amount) => charge({ saleId: 'sale', amount })));
+  assert.deepEqual(both.map(({ status }) => status), [200, 409]); // prettier-ignore
+  assert.deepEqual(moved(), [[2000, 0]]);
+});
+
 test('a booking whose charge nobody heard of is looked for twice, and charges no card', async (context) => {
   context.mock.method(console, 'error', () => {});
   const cases: [Weather, told: number, meanwhile: Data | null, expected: Data][] = [
