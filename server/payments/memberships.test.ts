@@ -257,3 +257,22 @@ test('the backend enables webhooks at each new address, once, and leaves others 
   await allDone(business);
   assert.equal(business.documents.query({ collection: stripeHooksPath, where: [], order: [] }).length, 6, 'also in another account');
 });
+
+test('a membership that the app never stored ends and is refunded within minutes, though the card service failed once', async (context) => {
+  const { clock, service, plans, keys, open, sell } = await studio(context);
+  await using business = await open();
+  await keys(business);
+  await sell(business);
+  const anna = await business.member();
+  await business.call('stripe/intents/create', { uid: anna.uid, amount: 0 }, anna);
+  const card = service.addCard(business.documents.read(`users/${anna.uid}`)!['stripeCustomerId']);
+  const wanted = { uid: anna.uid, paymentMethodId: card, planId: plans['Gold'], subscribableId: 'gold', recordId: 'lost' };
+  assert.equal((await business.call('stripe/subscribe', wanted, anna)).status, 200);
+  service.turn('fails', 1, 'POST refunds');
+  clock.move({ minutes: 61 });
+  await allDone(business);
+  clock.move({ minutes: 5 });
+  await allDone(business);
+  assert.deepEqual(service.all('subscriptions').map(({ status }) => status), ['canceled']); // prettier-ignore
+  assert.deepEqual(service.all('charges').map(({ amount_refunded }) => amount_refunded), [1950]); // prettier-ignore
+});

@@ -161,8 +161,8 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
         const paid = await asked(stripe.invoicePayments.list({ invoice: invoice.id, status: 'paid' }));
         for (const { payment } of paid.data) {
           if (!payment.payment_intent) continue;
-          const payment_intent = idOf(payment.payment_intent);
-          await asked(stripe.refunds.create({ payment_intent }, { idempotencyKey: `unused-${payment_intent}` })).catch(unlessGone);
+          // all of it goes back only once, and with a key of ours the service would repeat an error for a day
+          await asked(stripe.refunds.create({ payment_intent: idOf(payment.payment_intent) })).catch(unlessGone);
         }
       }
     },
