@@ -84,11 +84,13 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
   });
 
   const unended = matters.kind('unended membership', async (_answer, id) => {
-    await jobs.cancel(ending, id);
+    // A try that is under way may still fail, and raise it again
+    await jobs.schedule({ kind: ending, key: id, at: clock.now(), data: { id, isOver: true } });
     await unended.settle(id);
   });
 
-  const endNow = async ({ id, payer }: Data) => {
+  const endNow = async ({ id, payer, isOver }: Data) => {
+    if (isOver) return unended.settle(id);
     // staff may have taken the deletion back
     const isHeld = recordsOf(documents, id).some(({ status }) => status === 'active');
     try {

@@ -198,6 +198,29 @@ test('a subscription whose record is deleted ends, however long the card service
   assert.deepEqual([states, headings(business)], [['canceled', 'active'], []], 'staff have taken back one of them');
 });
 
+test('what staff say they have ended at the card service leaves the dashboard, also while it is being asked', async (context) => {
+  const { clock, service, keys, open, sell, join } = await studio(context);
+  await using business = await open();
+  await sell(business);
+  await keys(business);
+  await allDone(business);
+  const anna = await join(business, 'anna');
+  service.turn('off');
+  await business.documents.write([{ type: 'delete', path: `subscriptions/${anna.id}` }]);
+  await allDone(business);
+  service.turn('silent');
+  clock.move({ minutes: 1 });
+  await pause(50);
+  const { id } = dashboard(business)[0]!;
+  assert.equal((await business.call('matters/answer', { id, answer: 'done' }, await business.owner())).status, 200);
+  service.turn('off');
+  service.hangUp();
+  await allDone(business);
+  clock.move({ days: 1 });
+  await allDone(business);
+  assert.deepEqual(headings(business), []);
+});
+
 test('without webhooks, payments are recorded each day, and who isn’t paid for any more ends', async (context) => {
   const { clock, service, keys, open, sell, join } = await studio(context);
   await using business = await open();
