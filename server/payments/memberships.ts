@@ -43,9 +43,11 @@ export async function followMemberships(business: Business, { provider }: Pick<C
   const held = (id: string) => recordsOf(documents, id) as SubscriptionRecord[];
 
   const questions = matters.kind('membership', async (answer, id) => {
-    const { [id]: found, ...others } = looked()?.asked ?? {};
+    const found = looked()?.asked[id];
     if (answer !== 'follow' || !found) return questions.settle(id);
     await follow(id, found);
+    // as they are by now: more may have been found or answered meanwhile
+    const { [id]: _, ...others } = looked()!.asked;
     await documents.write([questions.settled(id), { type: 'update', path, changes: [['asked', others]] }]);
   });
 
