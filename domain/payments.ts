@@ -122,9 +122,23 @@ export interface StripeInvoice {
 
 export interface StripeSubscription {
   id: string;
-  /** "active" while its invoices are paid. */
+  /** "active" while its invoices are paid, "incomplete" until the first one is. */
   status: string;
   customer: string;
+}
+
+/** What a subscription still has to be paid, with what the payment sheet needs. */
+export interface OpenPayment extends IntentCreateResponse {
+  amount: number;
+  currency: string;
+}
+
+/** What changing to another plan costs at once. */
+export interface PlanChange {
+  amount: number;
+  currency: string;
+  /** The change costs the same when it is made as of then. */
+  date: number;
 }
 
 /** Whether this id belongs to the test mode, which moves no money. */

@@ -58,6 +58,8 @@ const functions = {
     'GET stripeExpressApp/charges/getUser',
     'POST stripeExpressApp/invoice',
     'POST stripeExpressApp/subscription/retrieve',
+    'POST stripeExpressApp/subscription/open',
+    'POST stripeExpressApp/subscribe/cost',
     'POST stripeExpressApp/subscribe/edit',
     'PUT stripeExpressApp/unsubscribe',
     'POST relators/members/add',

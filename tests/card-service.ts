@@ -89,11 +89,16 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     const price = one('plans', body['items'][0].price);
     const card: string = body['default_payment_method'] ?? one('customers', body['customer'])['invoice_settings'].default_payment_method;
     const of = { amount: Number(price['amount']), currency: price['currency'], customer: body['customer'] };
+    const isOther = ({ customer, status, currency }: Data) => customer === of.customer && status !== 'canceled' && currency !== of.currency;
+    if (all('subscriptions').some(isOther)) stop(400, { message: 'You cannot combine currencies on a single customer.' });
+    const isLater = body['payment_behavior'] === 'default_incomplete';
+    if (!isLater) withoutOwner(card);
     const intent = keep('payment_intents', 'pi', { ...of, status: 'requires_confirmation', latest_charge: null });
-    charge(intent, card, key);
+    if (!isLater) charge(intent, card, key);
     const made = keep('subscriptions', 'sub', {
       ...body,
-      status: 'active',
+      currency: of.currency,
+      status: isLater ? 'incomplete' : 'active',
       items: { data: [{ id: `si_${++count}`, price }] },
       default_payment_method: card,
     });
@@ -108,7 +113,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     const lines = { data: [{ description: '1 × plan', period: { start: seconds(), end: seconds() + 30 * day }, pricing }] };
     const parent = { subscription_details: { subscription: subscription.id } };
     const of = { amount_due, currency, customer, lines, parent, subscription: subscription.id };
-    const invoice = keep('invoices', 'in', { ...of, amount_paid: 0, status: 'open', attempt_count: 0 });
+    const invoice = keep('invoices', 'in', { ...of, amount_paid: 0, amount_remaining: amount_due, status: 'open', attempt_count: 0 });
     const payment = { type: 'payment_intent', payment_intent: intent.id };
     keep('invoice_payments', 'inpay', { invoice: invoice.id, status: 'open', payment });
     subscription['latest_invoice'] = invoice.id;
@@ -134,6 +139,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     const invoice = last['status'] === 'open' ? last : invoiced(subscription, keep('payment_intents', 'pi', of));
     const { payment } = all('invoice_payments').find((one) => one['invoice'] === invoice.id)!;
     try {
+      withoutOwner(subscription['default_payment_method']);
       charge(one('payment_intents', payment.payment_intent), subscription['default_payment_method'], null);
       collected(invoice, true);
       subscription['status'] = 'active';
@@ -142,6 +148,39 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       collected(invoice, false);
       subscription['status'] = invoice['attempt_count'] < 4 ? 'past_due' : 'canceled';
     }
+  }
+
+  /** While nobody is there to answer the bank of a card. */
+  function withoutOwner(card: string) {
+    if (asksFirst.has(card)) stop(402, { code: 'authentication_required', message: 'This transaction requires authentication.' });
+  }
+
+  /** What the payment sheet has paid, which may be the invoice of a subscription. */
+  function paid({ id }: Kept) {
+    const payment = all('invoice_payments').find((one) => one['payment'].payment_intent === id);
+    if (!payment) return;
+    const invoice = one('invoices', payment['invoice']);
+    collected(invoice, true);
+    one('subscriptions', invoice['subscription'])['status'] = 'active';
+  }
+
+  /** The next invoice after a change of plan, which comes at once or with the next period. All changes are made as the period begins. */
+  function invoiceAfter({ items }: Kept, { items: [wanted], proration_behavior: how = 'create_prorations' }: Data) {
+    const [old, next] = [items.data[0].price, one('plans', wanted.price)];
+    const [price, unused] = [Number(next['amount']), how === 'none' ? 0 : Number(old.amount)];
+    const isNow = how === 'always_invoice' || old.interval !== next['interval'];
+    return { isNow, next, amount_due: Math.max(0, isNow ? price - unused : price + (unused && price - unused)) };
+  }
+
+  function changePlan(subscription: Kept, body: Data, key: string | null) {
+    const { isNow, next, amount_due: amount } = invoiceAfter(subscription, body);
+    const { currency, customer, default_payment_method: card } = subscription;
+    if (isNow && amount) {
+      withoutOwner(card);
+      charge(keep('payment_intents', 'pi', { amount, currency, customer }), card, key);
+    }
+    subscription['items'].data[0].price = next;
+    return subscription;
   }
 
   function made(request: Request, key: string | null): Data {
@@ -156,8 +195,13 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     if (method === 'GET' && id) return expanded(one(kind, id), query);
     if (method === 'GET') return list(kind, query);
     if (kind === 'payment_intents' && act === 'cancel') return Object.assign(one(kind, id), { status: 'canceled' });
+    if (id === 'create_preview') {
+      const subscription = one('subscriptions', body['subscription']);
+      return { currency: subscription['currency'], ...invoiceAfter(subscription, body['subscription_details']) };
+    }
     if (id) {
       const record = one(kind, id);
+      if (kind === 'subscriptions' && body['items']) return changePlan(record, body, key);
       return Object.assign(record, body, { metadata: { ...record['metadata'], ...body['metadata'] } });
     }
     if (kind === 'refunds') return refund(body, key);
@@ -184,8 +228,16 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     return {
       ...record,
       ...(charge && { latest_charge: one('charges', charge) }),
+      ...(wanted.includes('latest_invoice.confirmation_secret') && {
+        latest_invoice: withSecret(one('invoices', record['latest_invoice'])),
+      }),
       ...(wanted.includes('payments') && { payments: { data: payments } }),
     };
+  }
+
+  function withSecret(invoice: Kept): Data {
+    const { payment } = all('invoice_payments').find((one) => one['invoice'] === invoice.id)!;
+    return { ...invoice, confirmation_secret: { client_secret: `${payment.payment_intent}_secret_1` } };
   }
 
   /** The newest first, as far as the service still has them. */
@@ -270,7 +322,11 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     addCard: (customer: string) =>
       keep('payment_methods', 'pm', { customer, type: 'card', card: { brand: 'visa', last4: '4242', exp_month: 12, exp_year: 2040 } }).id,
     /** What the payment sheet does when somebody pays there. */
-    pay: (payment: string, card = 'pm_typed') => charge(one('payment_intents', payment), card, null),
+    pay(payment: string, card = 'pm_typed') {
+      const intent = one('payment_intents', payment);
+      charge(intent, card, null);
+      paid(intent);
+    },
   };
 }
 

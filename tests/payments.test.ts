@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import type { Route } from 'playwright-core';
 import { journey } from './browser.ts';
 import { buildPage } from './page-of-ours.ts';
 import type { OpenBusiness } from './person.ts';
@@ -49,9 +50,21 @@ journey(
     assert.match(await last(5), /^completed: pi_/);
     assert.deepEqual(taken(business), [1250, 0, 1250]);
 
+    const lose = async (route: Route) => {
+      await route.fetch();
+      await route.abort('connectionreset');
+    };
+    await anna.page.route('**/localCards/confirm', lose, { times: 1 });
+    await anna.tap('Buy a pass');
+    await anna.tap('Pay $12.50');
+    await anna.see('No connection.');
+    await anna.tap('Close');
+    assert.match(await last(6), /^completed: pi_/, 'the card has paid, and only the answer was lost');
+    for (const _ of ['console', 'network']) await anna.expectProblem(/CONNECTION_RESET/);
+
     await anna.page.route('**/localCards/intent', (route) => route.fulfill({ status: 404, json: { message: 'It has closed.' } }));
     await anna.tap('Buy a pass');
-    assert.equal(await last(6), 'failed: It has closed.');
+    assert.equal(await last(7), 'failed: It has closed.');
     await anna.expectProblem(/404.*intent/);
 
     await anna.page.route('**/intents/create', (route) => route.fulfill({ status: 503, json: { message: 'Please try again.' } }));
@@ -63,10 +76,10 @@ journey(
       anna.tap('Buy a pass'),
     ]);
     assert.match(warning, /Please try again/);
-    assert.equal(await last(7), 'failed: undefined');
+    assert.equal(await last(8), 'failed: undefined');
     await anna.expectProblem(/503.*create/);
     await anna.expectProblem(/status: 503/);
-    assert.equal(await results.count(), 7);
+    assert.equal(await results.count(), 8);
   },
   { appDir: await buildPage('tests/payments/pay.page.ts') },
 );

@@ -163,9 +163,9 @@ journey('whatever breaks, one charge and one sale', async (start) => {
     { times: 1 },
   );
   await staff.tap('Submit');
-  await staff.see('Error processing payment on card.');
+  await staff.see('Nobody knows yet whether this went through.');
   await staff.tap('OK');
-  for (const problem of [/ERR_FAILED/, /ERR_FAILED/, /No connection/]) await staff.expectProblem(problem);
+  for (const problem of [/ERR_FAILED/, /ERR_FAILED/, /Nobody knows yet/]) await staff.expectProblem(problem);
   assert.deepEqual([(await charges()).length, records()], [1, []]);
 
   // then it can't be stored
@@ -199,9 +199,9 @@ journey('while the card service is away, the till goes on for cash, and no other
   const staff = await mugByCard(start, uid);
   service.turn('off');
   await staff.tap('Submit');
-  await staff.see('Error processing payment on card.');
+  await staff.see('Nobody knows yet whether this went through.');
   await staff.tap('OK');
-  for (const problem of [/status of 502/, /not working right now/]) await staff.expectProblem(problem);
+  for (const problem of [/status of 502/, /Nobody knows yet/]) await staff.expectProblem(problem);
   const other = new Person(await staff.page.context().newPage());
   await other.page.goto(`${business.url}/#/pos?mode=checkout`);
   await other.see('Visa 4242');

@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict';
+import type { Data } from '#domain/documents';
+import { subscribablesPath } from '#domain/subscriptions';
 import { journey } from './browser.ts';
+import { until } from './person.ts';
 import { sellGold } from './subscription-fixture.ts';
 
 journey('a member subscribes with a card they add, changes the plan, reads the invoice and cancels', async ({ business, person }) => {
@@ -109,4 +112,56 @@ journey('a guest signs in to subscribe; nobody is asked to subscribe twice, howe
   await guest.tap('You are already subscribed to');
   await guest.isAt('#/subscriptions');
   await guest.see('Gold');
+});
+
+journey('a member whose bank asks first subscribes, reads what another plan costs now, and pays what the bank held back', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const { record, silver } = await sellGold(business);
+  const plans = record.plans!.map((plan) => ({ ...plan, prorationBehaviour: 'always_invoice' }));
+  await documents.write([{ type: 'merge', path: `${subscribablesPath}/gold`, data: { plans } }]);
+  const records = () => documents.query({ collection: 'subscriptions', where: [], order: [] });
+  const charged = async () =>
+    (await business.call('stripeExpressApp/charges/getAll', {}, await business.owner())).body.data
+      .filter(({ paid }: Data) => paid)
+      .map(({ amount }: Data) => amount);
+
+  const anna = await start.person('member', { at: '#/subscriptions/subscribe/gold' });
+  await anna.tap('Add Card');
+  await anna.tap('Asks first');
+  await anna.tap('Save card');
+  await anna.tap("Yes, it's me");
+  await anna.see('visa 3184');
+  await anna.tap('Silver.');
+  await anna.tap('Subscribe');
+  await anna.tap("No, it's not");
+  await anna.see('We are unable to authenticate your payment method.');
+  for (const problem of [/402.*confirm/, /authenticate/]) await anna.expectProblem(problem);
+  assert.deepEqual([records(), await charged()], [[], []]);
+  await anna.tap('Subscribe');
+  await anna.tap("Yes, it's me");
+  await anna.see('Thank you for your subscription.');
+  assert.partialDeepStrictEqual(records(), [{ planId: silver, status: 'active' }]);
+  assert.deepEqual(await charged(), [900]);
+
+  await anna.open('#/subscriptions/unsubscribe/gold');
+  await anna.tap('Change to Gold');
+  await anna.see('$10.50 is charged now.');
+  await anna.tap('Change');
+  await anna.see('The plan stays as it was.');
+  for (const problem of [/402.*edit/, /status: 402/]) await anna.expectProblem(problem);
+  await anna.tap('OK');
+  assert.partialDeepStrictEqual([records(), await charged()], [[{ planId: silver }], [900]]);
+
+  // The next payment is due while nobody is there to answer the bank
+  business.clock.moveTo(new Date(Date.now() + 32 * 24 * 60 * 60 * 1000));
+  await until(() => documents.query({ collection: 'subscriptionPayments', where: [], order: [] }).length === 2);
+  await anna.page.reload();
+  await anna.see('$9 could not be charged');
+  await anna.tap('Pay now');
+  await anna.tap('Pay $9');
+  await anna.tap("Yes, it's me");
+  await anna.see('This is paid');
+  await anna.seeNoMore('could not be charged');
+  assert.deepEqual(await charged(), [900, 900]);
 });

@@ -50,10 +50,8 @@ export class RefundsService {
       await this.overlays.busy(() => this.payments.refundSale(kind, record, cents));
     } catch (failure) {
       console.error(failure);
-      const { status, message } = failure as ApiError;
-      // without an answer of its own, nobody but the card service knows what has moved
-      const isKnown = status && status !== 500;
-      return this.feedback.presentAlert('Error', null, isKnown ? message : 'Unable to refund. Check Stripe for details.');
+      const { isOpen, message } = failure as ApiError;
+      return this.feedback.presentAlert(isOpen ? 'Not known yet' : 'Error', null, message);
     }
     await this.feedback.presentAlert('Refunded', null, 'Successfully refunded');
   }

@@ -4,7 +4,17 @@ import type { LeftByHand } from '#domain/bookings';
 import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import type { NotificationRecord, Reach } from '#domain/notifications';
-import type { IntentCreateResponse, StripeCharge, StripeCustomer, StripeInvoice, StripeList, StripePaymentMethod } from '#domain/payments';
+import type {
+  IntentCreateResponse,
+  OpenPayment,
+  PlanChange,
+  StripeCharge,
+  StripeCustomer,
+  StripeInvoice,
+  StripeList,
+  StripePaymentMethod,
+  StripeSubscription,
+} from '#domain/payments';
 import type { Refundable } from '#domain/refunds';
 import type { RewardMessage } from '#domain/rewards';
 import type { Role } from '#domain/roles';
@@ -17,6 +27,8 @@ interface SubscribedFor {
   /** Several may sell the same plan, and people can have each of them. */
   subscribableId?: string;
   recordId?: string;
+  /** The card's owner is there, and can answer what its bank asks. Then a payment may be left open. */
+  ownerAnswers?: true;
 }
 
 export interface GivenRole {
@@ -51,8 +63,8 @@ export abstract class CloudOperations {
   paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
   /** `recordId` makes it idempotent. */
-  subscribe = (uid: string, paymentMethodId: string, planId: string, { subscribableId, recordId }: SubscribedFor = {}) =>
-    this.card<{ id: string }>('subscribe', { uid, paymentMethodId, planId, subscribableId, recordId });
+  subscribe = (uid: string, paymentMethodId: string, planId: string, what: SubscribedFor = {}) =>
+    this.card<StripeSubscription & { openPayment?: OpenPayment | null }>('subscribe', { uid, paymentMethodId, planId, ...what });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
   /** Charges a saved card: once for a `bookingId`, which is paid by it, or for a `saleId` that is stored afterwards. */
   posPaymentConfirmation = (
@@ -114,8 +126,14 @@ export abstract class CloudOperations {
     return this.post('product/addplan', { productid, currency, interval, amount, nickname });
   };
   fetchSubscription = (subscriptionId: string) => this.post('subscription/retrieve', { subscriptionId });
-  editPlan = (subscriptionId: string, newPlanId: string, oldPlanId: string, prorationBehaviour: string) =>
-    this.post('subscribe/edit', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour });
+  /** What is still to be paid for a subscription, as after a card was refused. */
+  openPayment = (subscriptionId: string) =>
+    firstValueFrom(this.post<{ openPayment: OpenPayment | null }>('subscription/open', { subscriptionId }));
+  /** What `editPlan` charges at once, if it gets the same `date`. */
+  costOfPlan = (subscriptionId: string, newPlanId: string, oldPlanId: string, prorationBehaviour: string) =>
+    firstValueFrom(this.post<PlanChange>('subscribe/cost', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour }));
+  editPlan = (subscriptionId: string, newPlanId: string, oldPlanId: string, prorationBehaviour: string, date?: number) =>
+    this.post('subscribe/edit', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour, date });
   unsubscribeToPlan = (planId: string, customerId: string) => this.cloud.put('stripeExpressApp/unsubscribe', { planId, customerId });
   addWebhook = (path: string, events: string[]) =>
     this.post<{ secret: string }>('webhook/add', { url: this.api + path, enabled_events: events });

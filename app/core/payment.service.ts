@@ -2,12 +2,12 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { isTestKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
-import type { StripeCustomer } from '#domain/payments';
+import type { IntentCreateResponse, OpenPayment, StripeCustomer } from '#domain/payments';
 import { environment } from '../environment';
 import { LocationService } from './location.service';
 import { DATABASE } from '../platform/hosts';
 import { cardImagePath } from '../platform/payments/card-image';
-import { Payments } from '../platform/payments/payments';
+import { Payments, type SheetRequest } from '../platform/payments/payments';
 import { CloudApi } from './cloud-api';
 import { CloudOperations } from './cloud-operations';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -16,6 +16,17 @@ interface PaymentSheetResult {
   status: 'completed' | 'cancelled';
   /** Of a completed payment; it is kept with what was paid for. */
   paymentIntentId?: string;
+}
+
+/** How long the backend is asked whether a card has paid, in milliseconds. */
+const longestDoubt = 30_000;
+
+const nobodyKnows =
+  'Nobody knows yet whether your card has been charged. If it has, the money goes back to it within the hour. Please check your connection, and look at your bank before you pay again.';
+
+/** A payment of which nobody can say whether it was made. */
+class UnknownPayment extends Error {
+  readonly isOpen = true;
 }
 
 /** Card payments, and the client of nearly every cloud function. */
@@ -62,19 +73,55 @@ export class PaymentService extends CloudOperations {
         return Promise.reject();
       }),
     );
-    const request = {
-      customerId: intent.customerId,
-      ephemeralKey: intent.ephemeralKey.secret,
-      customerSession: intent.customerSession?.client_secret,
+    if (!amount) return { status: await this.payments.presentCardSetup(this.sheetRequest(intent)) };
+    const { id } = intent.paymentIntent!;
+    const sheet = this.payments.presentPaymentSheet(this.sheetRequest(intent));
+    const status = await sheet.catch(() => 'failed' as const);
+    // The answer to the card may have been lost, and the sheet closed because it seemed to fail
+    const paid = await this.overlays.busy(() => this.hasPaid(id, status === 'completed'));
+    if (paid || status === 'completed') return { status: 'completed', paymentIntentId: id };
+    if (paid === undefined) throw new UnknownPayment(nobodyKnows);
+    return { status: await sheet };
+  }
+
+  private sheetRequest({ customerId, ephemeralKey, customerSession, paymentIntent, setupIntent }: IntentCreateResponse): SheetRequest {
+    return {
+      clientSecret: (paymentIntent ?? setupIntent!).client_secret,
+      customerId,
+      ephemeralKey: ephemeralKey.secret,
+      customerSession: customerSession?.client_secret,
       merchantName: this.appName,
       currencies: this.locations.locations().map(({ currency }) => currency),
     };
-    if (!amount) return { status: await this.payments.presentCardSetup({ ...request, clientSecret: intent.setupIntent!.client_secret }) };
-    const { id, client_secret } = intent.paymentIntent!;
-    const status = await this.payments.presentPaymentSheet({ ...request, clientSecret: client_secret });
-    if (status !== 'completed') return { status };
-    await this.overlays.busy(() => this.tellPaid(id));
-    return { status, paymentIntentId: id };
+  }
+
+  /**
+   * Subscribes with a saved card of the signed-in person, and gives the subscription's id. Their bank may ask them something first: null
+   * when they think better of it. Can be called again with the same `recordId`, without paying twice.
+   */
+  async subscribeHere(
+    uid: string,
+    cardId: string,
+    planId: string,
+    what: { subscribableId: string; recordId: string },
+  ): Promise<string | null> {
+    const ask = () => this.subscribe(uid, cardId, planId, { ...what, ownerAnswers: true });
+    const made = await this.overlays.busy(ask);
+    if (!made.openPayment) return made.id;
+    const answering = this.payments.payWithSaved(this.sheetRequest(made.openPayment), cardId);
+    const outcome = await answering.catch(() => 'failed' as const);
+    const isPaid = () => ask().then(({ status }) => status !== 'incomplete');
+    // the card service needs a moment to note what was paid
+    if (outcome === 'completed' && !(await this.overlays.busy(() => this.eventually(isPaid)))) throw new UnknownPayment(nobodyKnows);
+    // and an answer that was lost looks like a refusal
+    if (outcome === 'completed' || (await this.overlays.busy(isPaid))) return made.id;
+    await answering;
+    return null;
+  }
+
+  /** Whether the person has paid what was open. */
+  async payOpen(payment: OpenPayment): Promise<boolean> {
+    return (await this.payments.presentPaymentSheet(this.sheetRequest(payment))) === 'completed';
   }
 
   /**
@@ -94,19 +141,39 @@ export class PaymentService extends CloudOperations {
       const result = await this.launchStripeIntent(uid, cents, records[0]?.['location']);
       paid = result.status === 'completed';
       return result;
+    } catch (error) {
+      if (error instanceof UnknownPayment) return { status: 'refused', message: error.message };
+      throw error;
     } finally {
       // after a payment the reservation stays until the records are stored
       if (!paid) this.leaveSale().catch((error: unknown) => console.error(error));
     }
   }
 
-  /** If this fails, the backend finds out by itself and refunds the payment. */
-  private async tellPaid(id: string) {
+  /**
+   * Asks the backend, which notes it, too. Undefined if it can't say: then it finds out by itself, and refunds the payment. Who has paid is
+   * asked about until the card service knows of it.
+   */
+  private async hasPaid(id: string, isExpected: boolean): Promise<boolean | undefined> {
+    let paid: boolean | undefined;
+    await this.eventually(async () => {
+      ({ paid } = await this.paymentMade(id));
+      return paid || !isExpected;
+    });
+    return paid;
+  }
+
+  /** Asks until it is so, but not for ever; also after an answer was lost. */
+  private async eventually(isSo: () => Promise<boolean>): Promise<boolean> {
+    const end = Date.now() + longestDoubt;
     for (const pause of [0, 1000, 3000, 6000]) {
       await new Promise((done) => setTimeout(done, pause));
-      const told = await this.paymentMade(id).catch((error: unknown) => console.error(error));
-      if (told?.paid) return;
+      const answer = isSo().catch((error: unknown) => void console.error(error));
+      const late = new Promise<void>((done) => setTimeout(done, end - Date.now()));
+      if (await Promise.race([answer, late])) return true;
+      if (Date.now() >= end) break;
     }
+    return false;
   }
 
   /** The signed-in person's customer if it has a card; else rejects with null. */

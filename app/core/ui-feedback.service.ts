@@ -1,6 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { exampleAnalysis, headingAndMessage } from '#domain/analyses';
 import { Overlays } from '../platform/overlays/overlays.service';
+import type { ApiError } from './cloud-call';
 import { linkOpener } from './open-link';
 
 /** How the app tells people something. */
@@ -34,7 +35,8 @@ export class UiFeedbackService {
       return true;
     } catch (error) {
       console.error(error);
-      await this.presentAlert('Not Saved', null, (error as Error).message);
+      const { isOpen, message } = error as ApiError;
+      await this.presentAlert(isOpen ? 'Not known yet' : 'Not Saved', null, message);
       return false;
     }
   }

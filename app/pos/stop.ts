@@ -1,3 +1,5 @@
+import type { ApiError } from '../core/cloud-call';
+
 /** Ends a submission, and tells staff why. What it has done by then stays done, and the next one goes on from there. */
 export class Stop extends Error {
   readonly header: string;
@@ -15,6 +17,9 @@ export const stopping =
   (message: string, told?: ConstructorParameters<typeof Stop>[1]) =>
   (error: unknown): never => {
     console.error(error);
+    // Whatever is submitted again goes on from there
+    const open = 'Nobody knows yet whether this went through. Press "Submit" again to find out.';
+    if ((error as ApiError | undefined)?.isOpen) throw new Stop(open, { header: 'Not known yet', cause: error });
     throw new Stop(message, { ...told, cause: error });
   };
 

@@ -3,6 +3,8 @@ import { Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import { byIndex } from '#domain/collections';
+import { fromCents } from '#domain/money';
+import type { PlanChange } from '#domain/payments';
 import {
   type SubscribablePlan,
   type SubscribableRecord,
@@ -16,6 +18,7 @@ import type { ApiError } from '../core/cloud-api';
 import { updateCopies } from '../core/update-copies';
 import { leavePage } from '../core/leave-page';
 import { live } from '../core/live';
+import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
@@ -28,6 +31,7 @@ const stillCharged =
 /** What people can subscribe to, and ending what they have subscribed to. */
 @Injectable({ providedIn: 'root' })
 export class SubscribablesService {
+  private readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly navigation = inject(NavController);
@@ -48,18 +52,28 @@ export class SubscribablesService {
   readonly settingsLoading = computed(() => this.settings() === null);
 
   /** Whoever has the record before them sees the new plan, since the backend writes it there. */
-  editPlan = ({ subscriptionId, planId }: SubscriptionRecord, { stripePlanId, prorationBehaviour }: SubscribablePlan): Promise<unknown> =>
-    firstValueFrom(this.payments.editPlan(subscriptionId, stripePlanId!, planId, prorationBehaviour));
+  editPlan = (
+    { subscriptionId, planId }: SubscriptionRecord,
+    { stripePlanId, prorationBehaviour }: SubscribablePlan,
+    asSeen?: PlanChange,
+  ): Promise<unknown> => firstValueFrom(this.payments.editPlan(subscriptionId, stripePlanId!, planId, prorationBehaviour, asSeen?.date));
 
-  /** Asks first, and says how it went. */
+  /** Says what it costs and asks first, and then says how it went. */
   async changePlan(subscription: SubscriptionRecord, plan: SubscribablePlan, texts: { header: string; message: string; done: string }) {
-    if (!(await this.overlays.confirm(texts.header, texts.message, 'Change'))) return;
+    const { subscriptionId, planId } = subscription;
     try {
-      await this.overlays.busy(() => this.editPlan(subscription, plan));
+      const cost = await this.overlays.busy(() =>
+        this.payments.costOfPlan(subscriptionId, plan.stripePlanId!, planId, plan.prorationBehaviour),
+      );
+      const charged = cost.amount ? `${this.money(fromCents(cost.amount), cost)} is charged now.` : 'Nothing is charged now.';
+      if (!(await this.overlays.confirm(texts.header, `${charged} ${texts.message}`, 'Change'))) return;
+      await this.overlays.busy(() => this.editPlan(subscription, plan, cost));
     } catch (error) {
       console.error(error);
-      const message = 'An error occurred. Your subscription plan has not been updated. Please contact staff for assistance.';
-      return this.feedback.presentAlert('Error', null, message);
+      const { status, isOpen, message } = error as ApiError;
+      const unknown = 'An error occurred. Your subscription plan has not been updated. Please contact staff for assistance.';
+      const isRefused = status >= 400 && status < 500;
+      return this.feedback.presentAlert('Error', null, isOpen ? message : isRefused ? `${message} The plan stays as it was.` : unknown);
     }
     await this.feedback.presentAlert('Change complete', null, texts.done);
   }
@@ -73,7 +87,9 @@ export class SubscribablesService {
       });
     } catch (failure) {
       console.error(failure);
-      if (!staff) return this.feedback.presentAlert('Error', 'See Staff', (failure as ApiError).message);
+      const { isOpen, message } = failure as ApiError;
+      if (isOpen) return this.feedback.presentAlert('Not known yet', null, message);
+      if (!staff) return this.feedback.presentAlert('Error', 'See Staff', message);
       const { role } = await this.overlays.ask({
         header: 'Error',
         message: stillCharged,

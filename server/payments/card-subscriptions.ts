@@ -17,6 +17,8 @@ interface CardSubscription extends Data {
   customerId: string;
   planId: string;
   madeAt: Date;
+  /** False until the first payment has come in. Older ones were only kept from then on. */
+  isPaid?: boolean;
   /** It was refunded, because no record ever named it. */
   givenBack: boolean;
 }
@@ -111,22 +113,23 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
   jobs.handle(ending, endNow, atOnce);
 
   return {
-    /** A subscription that has no record yet: the app may have lost the answer. */
+    /** A subscription that has no record yet: the app may have lost the answer, or the card's bank still waits for one. */
     waiting(uid: string, planId: string): StripeSubscription | null {
       const own = documents.query({ collection, where: [{ field: 'uid', op: '==', value: uid }], order: [] }) as CardSubscription[];
       const since = new Date(clock.now().getTime() - hour);
       const found = own.find(
         (one) => one.planId === planId && one.madeAt > since && !one.givenBack && !recordsOf(documents, one['id']).length,
       );
-      return found ? { id: found['id'], status: 'active', customer: found.customerId } : null;
+      return found ? { id: found['id'], status: found.isPaid === false ? 'incomplete' : 'active', customer: found.customerId } : null;
     },
 
     /** `key` is the idempotency key, by which a subscription is found again if its id never arrived. */
     begun: (uid: string, customer: string, key: string) =>
       jobs.schedule({ kind: 'unused subscription', key, at: new Date(clock.now().getTime() + hour), data: { uid, customer, key } }),
 
-    async made(uid: string, planId: string, { id, customer: customerId }: StripeSubscription) {
-      const data: CardSubscription = { uid, customerId, planId, madeAt: clock.now(), givenBack: false };
+    async made(uid: string, planId: string, { id, customer: customerId, status }: StripeSubscription) {
+      const madeAt = cardSubscription(documents, id)?.madeAt ?? clock.now();
+      const data: CardSubscription = { uid, customerId, planId, madeAt, isPaid: status !== 'incomplete', givenBack: false };
       await documents.write([{ type: 'set', path: `${collection}/${id}`, data }]);
     },
   };

@@ -66,7 +66,10 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     const subscriptionId = idOf(invoice['parent']?.subscription_details?.subscription ?? invoice['subscription']);
     // The same provider account may be used for other sales.
     const subscription = subscriptionId && subscriptionOf(subscriptionId, idOf(invoice['customer']));
-    if (!subscription || cardSubscription(documents, subscriptionId)?.givenBack) return;
+    const made = cardSubscription(documents, subscriptionId);
+    if (!subscription || made?.givenBack) return;
+    // nobody subscribes before the first payment has come in, and who is refused tries again
+    if (made?.isPaid === false && event.type === 'invoice.payment_failed') return void note.run(event.id);
     const id = newId();
     const location = locationOf(documents, subscription);
     const subscribable = subscribableOf(subscription, invoice);

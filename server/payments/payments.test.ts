@@ -147,11 +147,11 @@ test('a subscription is paid for each period, until a card is refused or somebod
   assert.deepEqual([(await change(secret)).status, (await change(other)).status], [403, 200]);
   business.clock.move({ days: 31 });
   const [second] = await until(2);
-  assert.deepEqual([second!['amount'], second!['status']], [3000, 'succeeded']);
+  assert.deepEqual([second!['amount'], second!['status']], [4000, 'succeeded'], 'with what the better plan cost in the first month');
   const invoice = async (person: Person) => api('invoice', { invoiceId: second!['invoice'] }, await business.signIn(person));
   const { date, amount_paid, lines } = (await invoice(anna)).body;
   const [paid] = lines.data;
-  assert.deepEqual([date, amount_paid, paid.description], [Date.parse('2030-02-07T09:00:00Z') / 1000, 3000, 'Gold month']);
+  assert.deepEqual([date, amount_paid, paid.description], [Date.parse('2030-02-07T09:00:00Z') / 1000, 4000, 'Gold month']);
   assert.equal(paid.period.end, Date.parse('2030-03-07T09:00:00Z') / 1000);
   assert.deepEqual([(await invoice(ben)).status, (await read(ben)).status], [403, 403]);
 

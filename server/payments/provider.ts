@@ -1,5 +1,6 @@
 import type {
   IntentCreateResponse,
+  OpenPayment,
   SoldThing,
   StripeCharge,
   StripeInvoice,
@@ -52,15 +53,24 @@ export interface CardProvider {
   find(kind: 'products' | 'plans', id: string): Promise<{ currency?: string } | null>;
   createProduct(name: string): Promise<{ id: string }>;
   createPlan(plan: Plan): Promise<{ id: string }>;
-  /** Subscribes if the first payment succeeds. With the idempotency `key`, a lost subscription is found again. */
-  subscribe(customerId: string, cardId: string, planId: string, key: string): Promise<StripeSubscription>;
+  /**
+   * Subscribes if the first payment succeeds. With the idempotency `key`, a lost subscription is found again. Where the card's owner can
+   * answer their bank, a card whose bank asks first is no refusal: then the subscription is incomplete, and its `openPayment` has to be made.
+   */
+  subscribe(customerId: string, cardId: string, planId: string, key: string, ownerAnswers?: boolean): Promise<StripeSubscription>;
+  /** What is still to be paid, also of a later period; null if there is nothing. */
+  openPayment(subscriptionId: string): Promise<OpenPayment | null>;
+  /** The currency in which this customer subscribes. Providers allow one for each. */
+  subscribedCurrency(customerId: string): Promise<string | null>;
   /** The active subscription that was made with this `key`. */
   findSubscription(customerId: string, key: string): Promise<string | null>;
   subscription(id: string): Promise<CardMembership>;
   /** All that haven't ended. */
   openSubscriptions(): Promise<CardMembership[]>;
-  /** Does nothing if it is on the new plan already. */
-  changePlan(subscriptionId: string, change: { from: string; to: string; proration?: Proration }): Promise<void>;
+  /** What `changePlan` would charge at once. */
+  costOfChange(subscriptionId: string, change: ChangeOfPlan): Promise<{ amount: number; currency: string }>;
+  /** Does nothing if it is on the new plan already, or if the card is refused. */
+  changePlan(subscriptionId: string, change: ChangeOfPlan): Promise<void>;
   /** Does nothing if it has ended already. */
   endSubscription(id: string): Promise<void>;
   /** Refunds everything that was paid for it. Can be called again. */
@@ -117,7 +127,15 @@ export interface ChargeFilter {
 
 export const intervals = ['day', 'week', 'month', 'year'] as const;
 export const prorations = ['none', 'create_prorations', 'always_invoice'] as const;
-type Proration = (typeof prorations)[number];
+export type Proration = (typeof prorations)[number];
+
+export interface ChangeOfPlan {
+  from: string;
+  to: string;
+  proration?: Proration;
+  /** As of when it is prorated, in seconds; without it, now. */
+  date?: number;
+}
 
 export interface Plan {
   product: string;
@@ -130,7 +148,8 @@ export interface Plan {
 /** The provider refused. `raw` is its own error, as the app expects it. */
 export class CardProviderError extends Error {
   readonly status: number;
-  readonly raw: { message: string; code?: string; decline_code?: string };
+  /** `isOpen` when the provider gave no answer of its own: it may have done what it was asked all the same. */
+  readonly raw: { message: string; code?: string; decline_code?: string; isOpen?: true };
   constructor(status: number, raw: CardProviderError['raw']) {
     super(raw.message);
     this.status = status;

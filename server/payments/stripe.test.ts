@@ -79,7 +79,10 @@ test('the connected account is asked, and only its own answers reach people', as
   assert.deepEqual(await provider.subscribe('own', 'pm_1', 'gold', 'key_1'), { id: 'sub_1', status: 'active', customer: 'own' });
   assert.match(asked['POST /v1/subscriptions']!, /items\[0\]\[price\]=gold&metadata\[key\]=key_1.*payment_behavior=error_if_incomplete/);
   await provider.changePlan('sub_1', { from: 'gold', to: 'silver', proration: 'none' });
-  assert.equal(asked['POST /v1/subscriptions/sub_1'], 'items[0][id]=si_1&items[0][price]=silver&proration_behavior=none');
+  assert.equal(
+    asked['POST /v1/subscriptions/sub_1'],
+    'items[0][id]=si_1&items[0][price]=silver&proration_behavior=none&payment_behavior=error_if_incomplete',
+  );
   await assert.rejects(provider.changePlan('sub_1', { from: 'bronze', to: 'silver' }), /another plan/);
   asked['POST /v1/subscriptions/sub_1'] = 'nothing';
   await provider.changePlan('sub_1', { from: 'silver', to: 'gold' });

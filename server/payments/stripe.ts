@@ -2,7 +2,7 @@ import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
 import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
 import { CardProviderError, hasEnded, ifKnown, unlessGone } from './provider.ts';
-import type { CardMembership, CardProvider, Webhook } from './provider.ts';
+import type { CardMembership, CardProvider, ChangeOfPlan, Webhook } from './provider.ts';
 
 /** The real card provider, with the account that staff have connected. */
 export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = {}): CardProvider {
@@ -130,9 +130,38 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     createProduct: async (name) => ({ id: (await asked(stripe.products.create({ name }))).id }),
     createPlan: async (plan) => ({ id: (await asked(stripe.plans.create(plan))).id }),
 
-    async subscribe(customer, default_payment_method, price, key) {
-      const payment = { default_payment_method, off_session: true, payment_behavior: 'error_if_incomplete' as const };
-      return shownSubscription(await asked(stripe.subscriptions.create({ customer, items: [{ price }], metadata: { key }, ...payment })));
+    async subscribe(customer, default_payment_method, price, key, ownerAnswers = false) {
+      const wanted = { customer, items: [{ price }], metadata: { key }, default_payment_method, payment_settings: keepsCard };
+      const atOnce = { ...wanted, off_session: true, payment_behavior: 'error_if_incomplete' as const };
+      const made = await asked(stripe.subscriptions.create(atOnce)).catch((error: unknown) => {
+        if (!ownerAnswers || !isForOwner(error)) throw error;
+        return asked(stripe.subscriptions.create({ ...wanted, payment_behavior: 'default_incomplete' }));
+      });
+      return shownSubscription(made);
+    },
+
+    async openPayment(id) {
+      const expand = ['latest_invoice.confirmation_secret'];
+      const subscription = await asked(stripe.subscriptions.retrieve(id, { expand }));
+      const invoice = subscription.latest_invoice as Stripe.Invoice | null;
+      const client_secret = invoice?.status === 'open' && invoice.confirmation_secret?.client_secret;
+      if (!client_secret || hasEnded(subscription)) return null;
+      // older ones would go on charging the card that was refused
+      if (subscription.payment_settings?.save_default_payment_method !== keepsCard.save_default_payment_method)
+        await asked(stripe.subscriptions.update(id, { payment_settings: keepsCard }));
+      const customerId = idOf(subscription.customer);
+      return {
+        amount: invoice.amount_remaining,
+        currency: invoice.currency,
+        customerId,
+        paymentIntent: { id: client_secret.split('_secret_')[0]!, client_secret },
+        ...(await sheetKeys(customerId, false)),
+      };
+    },
+
+    async subscribedCurrency(customer) {
+      const { data } = await asked(stripe.subscriptions.list({ customer, limit: 1 }));
+      return data[0]?.currency ?? null;
     },
 
     async findSubscription(customer, key) {
@@ -143,12 +172,21 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     subscription: async (id) => membership(await asked(stripe.subscriptions.retrieve(id))),
     openSubscriptions: async () => (await all(stripe.subscriptions.list({ limit: 100 }))).map(membership),
 
-    async changePlan(id, { from, to, proration }) {
-      const { items } = await asked(stripe.subscriptions.retrieve(id));
-      if (items.data.some(({ price }) => price.id === to)) return;
-      const item = items.data.find(({ price }) => price.id === from);
-      if (!item) throw new CardProviderError(404, { code: 'resource_missing', message: 'This subscription is on another plan by now.' });
-      await asked(stripe.subscriptions.update(id, { items: [{ id: item.id, price: to }], proration_behavior: proration }));
+    async costOfChange(id, change) {
+      const [old, next] = await Promise.all([change.from, change.to].map((plan) => asked(stripe.plans.retrieve(plan))));
+      const { currency } = next!;
+      // any other change is charged with the next period
+      const isRestarted =
+        old!.interval !== next!.interval || old!.interval_count !== next!.interval_count || (!old!.amount && !!next!.amount);
+      const subscription_details = await newItems(id, change);
+      if (!subscription_details || (!isRestarted && change.proration !== 'always_invoice')) return { amount: 0, currency };
+      const { amount_due: amount } = await asked(stripe.invoices.createPreview({ subscription: id, subscription_details }));
+      return { amount, currency };
+    },
+
+    async changePlan(id, change) {
+      const changed = await newItems(id, change);
+      if (changed) await asked(stripe.subscriptions.update(id, { ...changed, payment_behavior: 'error_if_incomplete' }));
     },
 
     async endSubscription(id) {
@@ -190,6 +228,16 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
   };
 
+  /** What has to be said about a change of plan; null if it is on that plan already. */
+  async function newItems(id: string, { from, to, proration: proration_behavior, date }: ChangeOfPlan) {
+    const { items } = await asked(stripe.subscriptions.retrieve(id));
+    if (items.data.some(({ price }) => price.id === to)) return null;
+    const item = items.data.find(({ price }) => price.id === from);
+    if (!item) throw new CardProviderError(404, { code: 'resource_missing', message: 'This subscription is on another plan by now.' });
+    const proration_date = proration_behavior === 'none' ? undefined : date;
+    return { items: [{ id: item.id, price: to }], proration_behavior, proration_date };
+  }
+
   /** What came of a request with this idempotency key. */
   async function madeWith(type: string, key: string, since?: Date): Promise<unknown> {
     const events = stripe.events.list({ type, ...(since && { created: { gte: secondsOf(since) - hour } }), limit: 100 });
@@ -222,7 +270,8 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     return invoice ? idOf(invoice) : null;
   }
 
-  async function sheetKeys(customer: string): Promise<Pick<IntentCreateResponse, 'ephemeralKey' | 'customerSession'>> {
+  /** A card that pays for a subscription is saved in any case. */
+  async function sheetKeys(customer: string, asksToSave = true): Promise<Pick<IntentCreateResponse, 'ephemeralKey' | 'customerSession'>> {
     const [key, session] = await Promise.all([
       asked(stripe.ephemeralKeys.create({ customer }, { apiVersion: Stripe.API_VERSION })),
       asked(
@@ -234,8 +283,7 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
               features: {
                 payment_method_redisplay: 'enabled',
                 payment_method_allow_redisplay_filters: ['always', 'limited', 'unspecified'],
-                payment_method_save: 'enabled',
-                payment_method_save_usage: 'off_session',
+                ...(asksToSave && { payment_method_save: 'enabled', payment_method_save_usage: 'off_session' }),
               },
             },
           },
@@ -255,6 +303,16 @@ function refunded({ status, payment_intent }: Stripe.Refund): string | null {
     throw new CardProviderError(402, { code: 'refund_failed', message: 'The bank of this card has sent it back.' });
   return payment_intent && idOf(payment_intent);
 }
+
+/** The next periods are charged to the card that paid last. */
+const keepsCard = { save_default_payment_method: 'on_subscription' } as const;
+
+/** Whether a card was refused only because its bank wants to ask the owner. */
+const isForOwner = (error: unknown) =>
+  error instanceof CardProviderError &&
+  [error.raw.code, error.raw.decline_code].some((code) =>
+    ['authentication_required', 'subscription_payment_intent_requires_action'].includes(code ?? ''),
+  );
 
 /** Of one customer. */
 const mostCharges = 10_000;
@@ -303,7 +361,8 @@ async function asked<T>(answer: Promise<T>): Promise<T> {
     // problems of the account (a revoked key, a missing permission) are no business of members
     if (statusCode === 401 || statusCode === 403 || isUnknown) {
       console.error(`Card payments: ${message}`);
-      throw new CardProviderError(502, { message: 'Card payments are not working right now. Please try again later.', code });
+      const told = { message: 'Card payments are not working right now. Please try again later.', code };
+      throw new CardProviderError(502, statusCode >= 500 ? { ...told, isOpen: true } : told);
     }
     throw new CardProviderError(statusCode, { message, code, decline_code });
   }

@@ -11,7 +11,7 @@ import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
 import { cardSubscription, endLater, noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { endIfKnown, intervals, prorations } from './provider.ts';
+import { type ChangeOfPlan, endIfKnown, hasEnded, intervals, prorations } from './provider.ts';
 
 /** Subscriptions (recurring payments): products and plans at the card provider, and the records that follow them. */
 export function planFunctions(business: Business, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
@@ -72,6 +72,54 @@ export function planFunctions(business: Business, { provider, person, customerOf
     return subscription;
   }
 
+  /** The card provider allows one currency for each customer, and says so in words that no member understands. */
+  async function checkCurrency(customer: string, planId: string) {
+    const [own, plan] = await Promise.all([provider().subscribedCurrency(customer), provider().find('plans', planId)]);
+    if (!own || !plan?.currency || own === plan.currency) return;
+    const [paid, wanted] = [own, plan.currency].map((currency) => currency.toUpperCase());
+    throw new CallError(
+      409,
+      `This is paid in ${wanted}, and you already have a subscription in ${paid}. Nobody can have both at once, so nothing was charged.`,
+    );
+  }
+
+  /** One that waits for its first payment is taken up again, with whatever card. Who can't answer the card's bank begins anew. */
+  async function subscribe(uid: string, planId: string, { paymentMethodId, recordId, ownerAnswers }: Data): Promise<StripeSubscription> {
+    const waiting = subscriptions.waiting(uid, planId);
+    if (waiting?.status === 'active') return waiting;
+    const customer = await ensureCustomer(uid);
+    // with the plan, or a record could name another one than it is paid for
+    const key = recordId ? `${recordId} ${planId}` : newId();
+    await subscriptions.begun(uid, customer, key);
+    const before = waiting?.id ?? (recordId ? await provider().findSubscription(customer, key) : null);
+    const begun = before && (await provider(before).subscription(before));
+    if (begun && !hasEnded(begun)) {
+      if (ownerAnswers || begun.status !== 'incomplete') return begun;
+      await provider(begun.id).endSubscription(begun.id);
+      // its owner may have paid a moment ago
+      await provider(begun.id).refundSubscription(begun.id);
+    }
+    await checkCurrency(customer, planId);
+    return provider().subscribe(customer, String(paymentMethodId), planId, key, ownerAnswers === true);
+  }
+
+  /** What a change of plan is to the card provider. Members can't choose how it is charged. */
+  async function changeIn(call: Call): Promise<{ id: string; change: ChangeOfPlan }> {
+    const { newPlanId, oldPlanId, prorationBehaviour, date } = call.body;
+    const { id } = await subscriptionIn(call);
+    const wanted = isStaff(call.caller!.roles) ? prorationBehaviour : planToChangeTo(id, newPlanId, call.caller!.uid)['prorationBehaviour'];
+    const proration = prorations.find((one) => one === wanted);
+    return { id, change: { from: String(oldPlanId), to: String(newPlanId), proration, date: recent(date) } };
+  }
+
+  /** When somebody read what a change costs. It costs the same for some minutes. */
+  function recent(date: unknown): number | undefined {
+    if (typeof date !== 'number') return undefined;
+    const age = business.clock.now().getTime() / 1000 - date;
+    if (Number.isInteger(date) && age > -60 && age < 15 * 60) return date;
+    throw new CallError(409, 'This may cost something else by now. Please look again, and then change it.');
+  }
+
   /** The customer's subscriptions. Old records don't name their customer. */
   function subscriptionsOf(customerId: unknown): Data[] {
     if (typeof customerId !== 'string' || !customerId) return [];
@@ -111,43 +159,46 @@ export function planFunctions(business: Business, { provider, person, customerOf
     {
       path: 'stripe/subscribe',
       who: 'member',
-      async run({ caller, body: { uid, paymentMethodId, planId, subscribableId, recordId } }) {
+      async run({ caller, body }) {
+        const { uid, planId, subscribableId } = body;
         const { id } = person(uid);
         if (!isStaff(caller!.roles)) checkOffer(planId, id);
         if (id === caller!.uid) checkNotSubscribed(id, planId, subscribableId);
         return subscribing(`${id} ${planId}`, async () => {
-          const waiting = subscriptions.waiting(id, planId);
-          if (waiting) return waiting;
-          const customer = await ensureCustomer(id);
-          // with the plan, or a record could name another one than it is paid for
-          const key = recordId ? `${recordId} ${planId}` : newId();
-          await subscriptions.begun(id, customer, key);
-          const lost = recordId ? await provider().findSubscription(customer, key) : null;
-          const made = lost
-            ? await provider().subscription(lost)
-            : await provider().subscribe(customer, String(paymentMethodId), String(planId), key);
+          const made = await subscribe(id, String(planId), body);
           if (cardSubscription(documents, made.id)?.givenBack)
             throw new CallError(409, 'Your last payment for this is on its way back to the card. Please try again in a minute.');
           await subscriptions.made(id, planId, made);
-          return made;
+          return made.status === 'incomplete' ? { ...made, openPayment: await provider(made.id).openPayment(made.id) } : made;
         });
       },
     },
     { path: 'stripeExpressApp/subscription/retrieve', who: 'member', run: subscriptionIn },
     {
+      path: 'stripeExpressApp/subscription/open',
+      who: 'member',
+      async run(call) {
+        const { id } = await subscriptionIn(call);
+        return { openPayment: await provider(id).openPayment(id) };
+      },
+    },
+    {
+      path: 'stripeExpressApp/subscribe/cost',
+      who: 'member',
+      async run(call) {
+        const { id, change } = await changeIn(call);
+        const date = Math.floor(business.clock.now().getTime() / 1000);
+        return { ...(await provider(id).costOfChange(id, { ...change, date })), date };
+      },
+    },
+    {
       path: 'stripeExpressApp/subscribe/edit',
       who: 'member',
       async run(call) {
-        const { newPlanId, oldPlanId, prorationBehaviour } = call.body;
-        const { id } = await subscriptionIn(call);
-        // members can't choose how a change is charged
-        const wanted = isStaff(call.caller!.roles)
-          ? prorationBehaviour
-          : planToChangeTo(id, newPlanId, call.caller!.uid)['prorationBehaviour'];
-        const proration = prorations.find((one) => one === wanted);
-        await provider(id).changePlan(id, { from: String(oldPlanId), to: String(newPlanId), proration });
+        const { id, change } = await changeIn(call);
+        await provider(id).changePlan(id, change);
         const records = recordsOf(documents, id) as Owned[];
-        await documents.write(records.flatMap((record) => changeCopies(documents, 'subscriptions', record, { planId: newPlanId })));
+        await documents.write(records.flatMap((record) => changeCopies(documents, 'subscriptions', record, { planId: change.to })));
       },
     },
     {

@@ -9,7 +9,8 @@ import type { IntentCreateResponse, StripeCharge, StripeInvoice, StripePaymentMe
 import type { Clock, Jobs } from '../business.ts';
 import { CardProviderError, hasEnded } from './provider.ts';
 import type { InvoiceEvent } from './invoice-events.ts';
-import type { CardMembership, CardProvider, Plan } from './provider.ts';
+import type { CardMembership, CardProvider, ChangeOfPlan, Plan } from './provider.ts';
+import { prorated } from './test-proration.ts';
 
 interface Intent {
   id: string;
@@ -25,6 +26,9 @@ interface Intent {
   /** The idempotency key, and when it came, in seconds. */
   key?: string;
   askedAt?: number;
+  /** The subscription that it pays for, and which of its invoices. */
+  subscription?: string;
+  invoice?: number;
 }
 
 interface Charge extends StripeCharge {
@@ -43,6 +47,10 @@ interface Subscription extends StripeSubscription {
   paid: number;
   /** Refused payments since then. */
   refusals: number;
+  /** Paid invoices, also of earlier rhythms; older subscriptions have one for each period. */
+  invoices?: number;
+  /** In cents: what changes of plan add to the next invoice, or take from it. */
+  balance?: number;
 }
 
 /** For so many seconds the real provider knows an idempotency key. */
@@ -69,7 +77,7 @@ export interface TestProvider extends CardProvider {
   endSubscriptions(): void;
   /** What the payment sheet shows for this client secret. */
   intent(secret: string): { amount: number; currency: string; status: string; cards: StripePaymentMethod[] };
-  confirm(secret: string, confirmation: Confirmation): { status: string };
+  confirm(secret: string, confirmation: Confirmation): Promise<{ status: string }>;
 }
 
 /** Stored in the business's own database, without card numbers. It sends the same events as the real provider. */
@@ -129,10 +137,10 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       return { amount, currency, status, cards: cardsOf(customer).map(shown) };
     },
 
-    confirm(secret, { card, savedCard, save, approved }) {
+    async confirm(secret, { card, savedCard, save, approved }) {
       const intent = opened(secret);
       // the first answer may have been lost; paying again must not charge twice
-      if (intent.status === 'succeeded') return { status: intent.status };
+      if (intent.status === 'succeeded' || isPaidMeanwhile(intent)) return { status: 'succeeded' };
       if (approved !== undefined) {
         const waiting = intent.status === 'requires_action' ? intent.card : undefined;
         if (!waiting || !approved) return refuse(intent, notAuthenticated);
@@ -145,7 +153,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
         if (intent.amount) charge(intent.customer, intent.amount, { currency: intent.currency, payment: intent.id, refusal });
         return refuse(intent, refusal);
       }
-      intent.save = !!card && (save === true || intent.amount === 0);
+      intent.save = !!card && (save === true || intent.amount === 0 || !!intent.subscription);
       if (!chosen.bank.asks) return succeed(intent, chosen);
       keep('intent', intent.customer, Object.assign(intent, { status: 'requires_action', card: chosen }));
       return { status: intent.status };
@@ -163,7 +171,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       const { paymentIntent } = open(customer, amount, currency);
       const intent: Intent = Object.assign(found('intent', paymentIntent!.id), { key, askedAt: seconds() });
       const refusal = refusalOf(card) ?? (card.bank.asks && holderNeeded);
-      if (!refusal) return { id: intent.id, ...succeed(intent, card) };
+      if (!refusal) return { id: intent.id, ...(await succeed(intent, card)) };
       charge(customer, amount, { currency, payment: intent.id, refusal });
       return refuse(intent, refusal);
     },
@@ -233,14 +241,33 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       return kept;
     },
 
-    async subscribe(customer, card, plan, key) {
-      found('plan', plan);
-      const refusal = refusalOf(cardOf(customer, card)) ?? (cardOf(customer, card).bank.asks && holderNeeded);
-      if (refusal) throw new CardProviderError(402, refusal);
-      const subscription = { id: testId('sub'), key, customer, card, plan, status: 'active', start: seconds(), paid: 0, refusals: 0 };
-      await bill(subscription);
+    async subscribe(customer, card, plan, key, ownerAnswers = false) {
+      const { amount, currency }: Plan = found('plan', plan);
+      const own = currencyOf(customer);
+      if (own && own !== currency)
+        throw new CardProviderError(400, { message: `You cannot combine currencies on a single customer. This one pays in ${own}.` });
+      const refusal = (amount ? refusalWithoutOwner : refusalOf)(cardOf(customer, card));
+      const isOpen = ownerAnswers && refusal === holderNeeded;
+      if (refusal && !isOpen) throw new CardProviderError(402, refusal);
+      const subscription = { id: testId('sub'), key, customer, card, plan, status: 'incomplete', start: seconds(), paid: 0, refusals: 0 };
+      if (isOpen) keep('subscription', customer, subscription);
+      else await bill(subscription);
       return subscription;
     },
+
+    async openPayment(id) {
+      const subscription: Subscription = found('subscription', id);
+      const { customer, status, plan } = subscription;
+      if (!['incomplete', 'past_due'].includes(status)) return null;
+      const { currency }: Plan = found('plan', plan);
+      const amount = dueOf(subscription);
+      const opened = open(customer, amount, currency);
+      const intent: Intent = found('intent', opened.paymentIntent!.id);
+      keep('intent', customer, { ...intent, subscription: id, invoice: invoicesOf(subscription) });
+      return { amount, currency, ...opened };
+    },
+
+    subscribedCurrency: async (customer) => currencyOf(customer),
 
     async findSubscription(customer, key) {
       return subscriptionsOf(customer).find((one) => one.key === key && one.status !== 'canceled')?.id ?? null;
@@ -253,12 +280,27 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
         .map((row) => membership(read(row)))
         .filter((one) => !hasEnded(one)),
 
-    async changePlan(id, { from, to }) {
+    async costOfChange(id, change) {
+      const { currency }: Plan = found('plan', change.to);
+      const its = changed(found('subscription', id), change);
+      return { amount: its?.isDueNow ? Math.max(0, its.total) : 0, currency };
+    },
+
+    async changePlan(id, change) {
       const subscription: Subscription = found('subscription', id);
-      if (subscription.plan === to) return;
-      if (subscription.plan !== from) return missing('This subscription is on another plan by now.');
-      found('plan', to);
-      keep('subscription', subscription.customer, { ...subscription, plan: to });
+      const its = changed(subscription, change);
+      if (!its) return;
+      const { isRestarted, isDueNow, total, end } = its;
+      const { customer, card } = subscription;
+      const isCharged = isDueNow && total > 0;
+      const refusal = isCharged && refusalWithoutOwner(cardOf(customer, card));
+      if (refusal) throw new CardProviderError(402, refusal);
+      const next: Subscription = { ...subscription, plan: change.to, balance: total };
+      if (isRestarted) return bill({ ...next, start: seconds(), paid: 0, balance: total - found('plan', change.to).amount });
+      if (!isCharged) return void keep('subscription', customer, next);
+      const event = invoiced(next, { amount: total, period: { start: seconds(), end } });
+      keep('subscription', customer, { ...next, invoices: invoicesOf(next) + 1, balance: 0 });
+      await tell(event);
     },
 
     async endSubscription(id) {
@@ -324,40 +366,100 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     return isOver ? { code: 'expired_card', message: 'Your card has expired.' } : bank.refusal;
   }
 
-  /** Charges the current period, and schedules the next one. */
-  async function bill(subscription: Subscription) {
-    const { id, customer, card, plan, start, paid, refusals } = subscription;
-    const { amount, currency, interval, nickname }: Plan = found('plan', plan);
+  /** While nobody is there to answer the bank. */
+  function refusalWithoutOwner(card: KeptCard): CardRefusal | undefined {
+    return refusalOf(card) ?? (card.bank.asks ? holderNeeded : undefined);
+  }
+
+  function periodOf({ plan, start }: Subscription, period: number) {
+    const { interval }: Plan = found('plan', plan);
     const begin = (period: number) => dayjs.unix(start).utc().add(period, interval).unix();
-    let next = begin(paid);
+    return { start: begin(period), end: begin(period + 1) };
+  }
+
+  function dueOf({ plan, balance = 0 }: Subscription): number {
+    return Math.max(0, found('plan', plan).amount + balance);
+  }
+
+  /** What a change of plan comes to, together with what earlier ones have left; null if it is on that plan already. */
+  function changed(subscription: Subscription, { from, to, proration, date = seconds() }: ChangeOfPlan) {
+    const { plan, paid, balance = 0 } = subscription;
+    if (plan === to) return null;
+    if (plan !== from) return missing('This subscription is on another plan by now.');
+    const { start, end } = periodOf(subscription, paid - 1);
+    const left = Math.min(1, Math.max(0, (end - date) / (end - start)));
+    const { amount, ...how } = prorated(found('plan', plan), found('plan', to), left, proration);
+    return { ...how, total: amount + balance, end };
+  }
+
+  /** Charges the current period, and schedules the next one. `payment` is what its owner has just paid for it. */
+  async function bill(subscription: Subscription, payment?: string) {
+    const { id, customer, card, plan, paid, refusals, balance = 0 } = subscription;
+    const period = periodOf(subscription, paid);
+    let next = period.start;
     if (next <= seconds()) {
+      const amount = dueOf(subscription);
       const holder = cardsOf(customer).find((one) => one.id === card);
-      const refusal = holder ? refusalOf(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
-      const invoice: StripeInvoice & { id: string; customer: string } = {
-        id: `in_${id}_${paid}`,
-        customer,
-        date: next,
-        amount_paid: refusal ? 0 : amount,
-        currency,
-        lines: { data: [{ description: nickname ?? 'Subscription', period: { start: next, end: begin(paid + 1) } }] },
-      };
-      keep('invoice', customer, invoice);
-      if (amount) charge(customer, amount, { currency, invoice: invoice.id, refusal });
-      if (!refusal) Object.assign(subscription, { status: 'active', paid: paid + 1, refusals: 0 });
-      else Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
+      const refused = holder ? refusalWithoutOwner(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
+      const refusal = amount && !payment ? refused : undefined;
+      const event = invoiced(subscription, { amount, period, payment, refusal });
+      if (refusal) Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
+      else {
+        const left = Math.min(0, found('plan', plan).amount + balance);
+        Object.assign(subscription, {
+          status: 'active',
+          paid: paid + 1,
+          invoices: invoicesOf(subscription) + 1,
+          refusals: 0,
+          balance: left,
+        });
+      }
       keep('subscription', customer, subscription);
-      const event: InvoiceEvent = {
-        id: `evt_${invoice.id}_${refusals}`,
-        type: `invoice.payment_${refusal ? 'failed' : 'succeeded'}`,
-        created: seconds(),
-        data: { object: { ...invoice, subscription: id, amount_due: amount, lines: { data: [{ ...invoice.lines.data[0], plan }] } } },
-      };
-      keep('event', customer, event);
       await tell(event);
-      next = refusal ? seconds() + day : begin(paid + 1);
+      next = refusal ? seconds() + day : period.end;
     }
     if (subscription.status === 'canceled') return;
     await jobs.schedule({ kind: 'local subscription', key: id, at: new Date(next * 1000), data: { id } });
+  }
+
+  /** Stores an invoice with its charge, and what is told of it. */
+  function invoiced(
+    subscription: Subscription,
+    how: { amount: number; period: { start: number; end: number }; payment?: string; refusal?: CardRefusal },
+  ): InvoiceEvent {
+    const { id, customer, plan, refusals } = subscription;
+    const { amount, period, payment, refusal } = how;
+    const { currency, nickname }: Plan = found('plan', plan);
+    const invoice: StripeInvoice & { id: string; customer: string } = {
+      id: `in_${id}_${invoicesOf(subscription)}`,
+      customer,
+      date: period.start,
+      amount_paid: refusal ? 0 : amount,
+      currency,
+      lines: { data: [{ description: nickname ?? 'Subscription', period }] },
+    };
+    keep('invoice', customer, invoice);
+    if (amount) charge(customer, amount, { currency, payment, invoice: invoice.id, refusal });
+    const event: InvoiceEvent = {
+      id: `evt_${invoice.id}_${refusals}`,
+      type: `invoice.payment_${refusal ? 'failed' : 'succeeded'}`,
+      created: seconds(),
+      data: { object: { ...invoice, subscription: id, amount_due: amount, lines: { data: [{ ...invoice.lines.data[0], plan }] } } },
+    };
+    keep('event', customer, event);
+    return event;
+  }
+
+  /** The provider may have charged a subscription by itself since its owner was asked to pay. */
+  function isPaidMeanwhile({ subscription: id, invoice }: Intent): boolean {
+    if (!id) return false;
+    const subscription: Subscription = found('subscription', id);
+    return subscription.status === 'canceled' ? missing('This payment is no longer open.') : invoicesOf(subscription) > invoice!;
+  }
+
+  function currencyOf(customer: string): string | null {
+    const own = subscriptionsOf(customer).find(({ status }) => status !== 'canceled');
+    return own ? found('plan', own.plan).currency : null;
   }
 
   function open(customer: string, amount: number, currency: string): IntentCreateResponse {
@@ -377,10 +479,13 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     return intent?.secret === secret && intent.status !== 'canceled' ? intent : missing('This payment is no longer open.');
   }
 
-  function succeed(intent: Intent, card: KeptCard) {
-    if (intent.save) keep('card', intent.customer, card);
-    if (intent.amount) charge(intent.customer, intent.amount, { currency: intent.currency, payment: intent.id });
-    keep('intent', intent.customer, Object.assign(intent, { status: 'succeeded', card }));
+  async function succeed(intent: Intent, card: KeptCard) {
+    const { customer, amount, currency, subscription } = intent;
+    if (intent.save) keep('card', customer, card);
+    if (amount && !subscription) charge(customer, amount, { currency, payment: intent.id });
+    keep('intent', customer, Object.assign(intent, { status: 'succeeded', card }));
+    // the next periods are charged to the card that paid last
+    if (subscription) await bill({ ...found('subscription', subscription), card: card.id }, intent.id);
     return { status: intent.status };
   }
 
@@ -397,6 +502,8 @@ const membership = ({ id, status, customer, start, plan }: Subscription): CardMe
   created: start,
   plans: [plan],
 });
+
+const invoicesOf = ({ invoices, paid }: Subscription) => invoices ?? paid;
 
 const shownCharge = ({ payment: _payment, refunds: _refunds, ...shown }: Charge): StripeCharge => shown;
 

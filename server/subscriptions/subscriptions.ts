@@ -40,6 +40,7 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
 
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
   if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
+  if (paid.isPaid === false) refuse('The first payment has not come in yet. Please subscribe again.');
   if (recordsOf(documents, subscriptionId).length > 1) refuse('This subscription has been stored already.');
   // staff may have merged it while somebody was paying
   const by = (subscription: Data) => successorOf(documents, subscribablesPath, subscription['subscribableId']);

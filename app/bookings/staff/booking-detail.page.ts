@@ -250,9 +250,8 @@ export class BookingDetail {
       await this.feedback.presentToast('Booking marked as paid', 1000);
     } catch (failure) {
       console.error(failure);
-      const { status, message } = failure as ApiError;
-      // without an answer of its own, nobody but the card service knows what has moved
-      const reason = status && status !== 500 ? message : 'The card may have been charged. Choose it again to find out.';
+      const { isOpen, message } = failure as ApiError;
+      const reason = isOpen ? 'The card may have been charged. Choose it again to find out.' : message;
       await this.feedback.presentAlert('Error', 'Booking was not marked as paid', reason);
     }
   }

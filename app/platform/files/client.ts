@@ -5,6 +5,9 @@ interface FilesOptions {
   token: () => Promise<string | null>;
 }
 
+/** How long an upload may stand still, in milliseconds. */
+const patience = 60_000;
+
 export function createFiles({ baseUrl, token }: FilesOptions): Files {
   async function send(method: string, path: string, body?: Blob, progress?: (fraction: number) => void) {
     const current = await token();
@@ -13,15 +16,25 @@ export function createFiles({ baseUrl, token }: FilesOptions): Files {
     request.open(method, `${baseUrl}/files?path=${encodeURIComponent(path)}`);
     if (current) request.setRequestHeader('Authorization', `Bearer ${current}`);
     request.responseType = 'json';
-    request.upload.onprogress = ({ loaded, total }) => progress?.(total ? loaded / total : 0);
+    let waiting: ReturnType<typeof setTimeout> | undefined;
+    const goesOn = () => {
+      clearTimeout(waiting);
+      waiting = setTimeout(() => request.abort(), patience);
+    };
+    request.upload.onprogress = ({ loaded, total }) => {
+      goesOn();
+      progress?.(total ? loaded / total : 0);
+    };
     return new Promise<{ url: string }>((done, failed) => {
       request.onload = () => {
         if (request.status < 300) done(request.response);
         else failed(new Error(request.response?.message ?? 'The file was refused.'));
       };
       request.onerror = () => failed(new Error('There is no connection.'));
+      request.onabort = () => failed(new Error('The connection is too slow right now. Please try again later.'));
+      goesOn();
       request.send(body);
-    });
+    }).finally(() => clearTimeout(waiting));
   }
 
   return {

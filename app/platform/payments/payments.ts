@@ -30,7 +30,7 @@ export interface CardElement {
   remove(): void;
 }
 
-interface CardAnswer {
+export interface CardAnswer {
   error?: { message?: string };
 }
 
@@ -64,6 +64,16 @@ export class Payments {
   /** Saves a card without taking money. */
   presentCardSetup(request: SheetRequest): Promise<SheetOutcome> {
     return this.present('setup', request);
+  }
+
+  /** Pays with a saved card, after its bank's question. On a phone the plugin's sheet asks it. A refusal is like one of the backend's. */
+  async payWithSaved(request: SheetRequest, cardId: string): Promise<SheetOutcome> {
+    if (this.usesPlugin()) return this.present('payment', request);
+    const { error } = isTestKey(this.publishableKey)
+      ? await (await import('./test-element')).confirmTest(request.clientSecret, { savedCard: cardId }, this.injector)
+      : await (await import('./stripe-element')).confirmStripe(this.publishableKey, request.clientSecret, cardId);
+    if (error) throw Object.assign(new Error(error.message), { status: 402 });
+    return 'completed';
   }
 
   async mountCardElement(host: HTMLElement, options: CardElementOptions): Promise<CardElement> {

@@ -1,12 +1,21 @@
 import { loadStripe } from '@stripe/stripe-js/pure';
-import type { Appearance } from '@stripe/stripe-js';
-import type { CardElement, CardElementOptions } from './payments';
+import type { Appearance, Stripe } from '@stripe/stripe-js';
+import type { CardAnswer, CardElement, CardElementOptions } from './payments';
+
+async function provider(publishableKey: string): Promise<Stripe> {
+  const stripe = await loadStripe(publishableKey);
+  if (!stripe) throw new Error('The card fields could not be loaded. Please check your connection and try again.');
+  return stripe;
+}
+
+export async function confirmStripe(publishableKey: string, clientSecret: string, payment_method: string): Promise<CardAnswer> {
+  const { error } = await (await provider(publishableKey)).confirmCardPayment(clientSecret, { payment_method });
+  return error?.payment_intent?.status === 'succeeded' ? {} : { error };
+}
 
 /** The provider's own fields: what is typed into them never reaches this app. */
 export async function mountStripeElement(host: HTMLElement, { publishableKey, change, payment }: CardElementOptions): Promise<CardElement> {
-  const stripe = await loadStripe(publishableKey);
-  if (!stripe) throw new Error('The card fields could not be loaded. Please check your connection and try again.');
-
+  const stripe = await provider(publishableKey);
   const appearance = themed(host);
   const elements = payment
     ? stripe.elements({ clientSecret: payment.clientSecret, customerSessionClientSecret: payment.customerSession, appearance })

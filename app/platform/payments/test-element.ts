@@ -3,7 +3,7 @@ import type { StripePaymentMethod } from '#domain/payments';
 import { Overlays } from '../overlays/overlays.service';
 import { environment } from '../../environment';
 import { TestCardComponent } from './test-card.component';
-import type { CardElement, CardElementOptions } from './payments';
+import type { CardAnswer, CardElement, CardElementOptions } from './payments';
 
 interface OpenIntent {
   amount: number;
@@ -28,17 +28,19 @@ export async function mountTestElement(
   return {
     total: intent,
     submit: () => Promise.resolve(card.instance.check() ? {} : { error: {} }),
-    async confirm(clientSecret) {
-      try {
-        const { status } = await ask<{ status: string }>('confirm', { clientSecret, ...card.instance.entry() });
-        if (status === 'requires_action') await ask('confirm', { clientSecret, approved: await bankAsks(injector) });
-        return {};
-      } catch (error) {
-        return { error: error as Error };
-      }
-    },
+    confirm: (clientSecret) => confirmTest(clientSecret, card.instance.entry(), injector),
     remove: () => card.destroy(),
   };
+}
+
+export async function confirmTest(clientSecret: string, entry: object, injector: EnvironmentInjector): Promise<CardAnswer> {
+  try {
+    const { status } = await ask<{ status: string }>('confirm', { clientSecret, ...entry });
+    if (status === 'requires_action') await ask('confirm', { clientSecret, approved: await bankAsks(injector) });
+    return {};
+  } catch (error) {
+    return { error: error as Error };
+  }
 }
 
 async function bankAsks(injector: EnvironmentInjector): Promise<boolean> {
@@ -60,6 +62,7 @@ async function ask<T>(path: string, body: object): Promise<T> {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(body),
+    signal: AbortSignal.timeout(30_000),
   }).catch(() => {
     throw new Error('No connection. Please check it and try again.');
   });

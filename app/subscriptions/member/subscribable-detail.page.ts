@@ -85,6 +85,8 @@ export class SubscribableDetail {
   protected readonly cardsFailed = signal(false);
   /** The first one pays. */
   protected readonly v2Methods = signal<readonly StripePaymentMethod[]>([]);
+  /** The same for each try, so that nobody pays twice after a lost answer. */
+  private recordId = this.database.newId();
   protected readonly shippingAddress = signal<ShippingAddressRecord | null>(null);
 
   protected readonly disableSubscribe = computed(() => {
@@ -149,28 +151,28 @@ export class SubscribableDetail {
 
   private async isSubscribed(subscribable: SubscribableRecord, planId: string): Promise<boolean> {
     try {
-      await this.overlays.busy(() => this.payAndStore(subscribable, planId));
-      return true;
+      return await this.payAndStore(subscribable, planId);
     } catch (error) {
       console.error(error);
       this.analytics.sendError(JSON.stringify(error));
       // Whose card or record is refused reads why, and has no use for staff
-      const { status, code, message } = error as ApiError & { code?: string };
-      const isRefused = (status >= 400 && status < 500) || code === 'denied';
+      const { status, isOpen, code, message } = error as ApiError & { code?: string };
+      const isRefused = isOpen || (status >= 400 && status < 500) || code === 'denied';
       const unknown = 'Network failed to add subscription to database. Please contact staff.';
       await this.feedback.presentToast(isRefused ? message : unknown, 4000);
       return false;
     }
   }
 
-  /** What is paid for but never stored is given back, and who tries again meanwhile doesn't pay twice. */
-  private async payAndStore(subscribable: SubscribableRecord, planId: string): Promise<void> {
+  /** What is paid for but never stored is given back, and who tries again meanwhile doesn't pay twice. False if they think better of it. */
+  private async payAndStore(subscribable: SubscribableRecord, planId: string): Promise<boolean> {
     const user = this.auth.userObject()!;
-    const { id: subscriptionId } = await this.payments.subscribe(user.uid, this.v2Methods()[0]!.id, planId, {
-      subscribableId: subscribable.id,
-    });
+    const id = this.recordId;
+    const what = { subscribableId: subscribable.id, recordId: id };
+    const subscriptionId = await this.payments.subscribeHere(user.uid, this.v2Methods()[0]!.id, planId, what);
+    if (!subscriptionId) return false;
     const record = newSubscription(user, subscribable, {
-      id: this.database.newId(),
+      id,
       subscriptionId,
       customerId: user.stripeCustomerId ?? null,
       planId,
@@ -179,6 +181,8 @@ export class SubscribableDetail {
     });
     const batch = this.database.batch();
     setCopies(batch, 'subscriptions', record);
-    await batch.commit();
+    await this.overlays.busy(() => batch.commit());
+    this.recordId = this.database.newId();
+    return true;
   }
 }

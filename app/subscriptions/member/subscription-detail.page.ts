@@ -16,6 +16,7 @@ import { SummaryComponent } from '../../kit/page/summary.component';
 import { NoneComponent } from '../../kit/page/none.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { SubscribablesService } from '../subscribables.service';
+import { OpenPaymentComponent } from './open-payment.component';
 import { oneSubscribable } from './own-subscriptions';
 import { SubscriptionInvoicesComponent } from './subscription-invoices.component';
 
@@ -31,6 +32,7 @@ import { SubscriptionInvoicesComponent } from './subscription-invoices.component
     NavbarComponent,
     SummaryComponent,
     NoneComponent,
+    OpenPaymentComponent,
     SubscriptionInvoicesComponent,
   ],
   templateUrl: './subscription-detail.page.html',

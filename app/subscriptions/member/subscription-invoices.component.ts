@@ -77,7 +77,7 @@ export class SubscriptionInvoicesComponent {
     onReturn(() => this.loadCharges());
   }
 
-  protected async loadCharges(): Promise<void> {
+  async loadCharges(): Promise<void> {
     this.failure.set(null);
     try {
       const { data } = await firstValueFrom(this.payments.listCustomerCharges());
