@@ -269,6 +269,12 @@ export const itemsOf = (bookable: Partial<BookableRecord>): BookableItem[] =>
 export const withItems = <T extends Partial<BookableRecord>>(bookable: T, items: BookableItem[]): T =>
   bookable.type ? { ...bookable, [optionsOf[bookable.type]]: { ...bookable[optionsOf[bookable.type]], bookableItems: items } } : bookable;
 
+const sixWeeks = 6 * 7 * 24 * 60 * 60 * 1000;
+
+/** Such dates of a class go by themselves: it would grow for ever, and bookings have copies of them. */
+export const isLongOver = ({ startTime }: Pick<BookableItem, 'startTime'>, now: Date): boolean =>
+  !!startTime && startTime.getTime() < now.getTime() - sixWeeks;
+
 /** What staff have just deleted or disabled: dates of a class, or all of it (null). */
 export function calledOff(before: BookableRecord, after: BookableRecord): string[] | null {
   if (after.disabled && !before.disabled) return null;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type BookableItem, type BookableRecord, newClassItem } from './bookables.ts';
+import { type BookableItem, type BookableRecord, newClassItem, newRule as newWeeklyRule } from './bookables.ts';
 import {
   type BookingRecord,
   bookingPrice,
@@ -140,14 +140,16 @@ test('which points a booking was paid with', () => {
   }
 });
 
-test('a booking keeps what was booked, and none of the other dates', () => {
+test('a booking keeps what was booked, and neither the other dates nor what makes them', () => {
   const yoga = {
     name: 'yoga',
     type: 'recurring' as const,
+    recurranceConfigs: [newWeeklyRule('rule', '18:0')],
     recurringOptions: { eventMaxCapacity: null, bookableItems: [newClassItem('mon'), newClassItem('tue')] },
   };
   assert.deepEqual(copyForBooking(yoga, 'tue'), {
     ...yoga,
+    recurranceConfigs: [],
     recurringOptions: { eventMaxCapacity: null, bookableItems: [newClassItem('tue')] },
   });
 });

@@ -1,6 +1,6 @@
 /** Bookings: their price, and when members may cancel or move them. */
 
-import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
+import { type BookableItem, type BookableRecord, isLongOver, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn, isForMember } from './discounts.ts';
 import { exact, payable, percentOf, sum, toCents } from './money.ts';
 import { type CardReference, wayToPay } from './payments.ts';
@@ -213,9 +213,9 @@ export function isStillOffered(
   return start.getTime() >= now.getTime() - late * minute;
 }
 
-/** The snapshot for a booking: the bookable with the booked item only. A class can have hundreds of others. */
+/** The snapshot for a booking: the bookable with the booked item only, without the rules that make all others. */
 export function copyForBooking<T extends Partial<BookableRecord>>(bookable: T, itemId: string): T {
-  const copy = copyOfBookable(bookable);
+  const copy = { ...copyOfBookable(bookable), recurranceConfigs: [] };
   return withItems(
     copy,
     itemsOf(copy).filter(({ id }) => id === itemId),
@@ -292,9 +292,9 @@ export function pointsNote(booking: BookingRecord, program: RewardProgramRecord 
 /** Whether the booking was used. Bookings that are redeemed automatically don't tell. */
 export const wasUsed = ({ redeemed, bookable }: Pick<BookingRecord, 'redeemed' | 'bookable'>): boolean => redeemed && !bookable?.autoRedeem;
 
-/** Whether somebody still comes to it, or waits for a place. What has no time is never over. */
+/** Whether somebody still comes to it, or waits for a place. Who is checked in early does; what has no time is over when it was used. */
 export const isToCome = (booking: Pick<BookingRecord, 'status' | 'startTime' | 'redeemed' | 'bookable'>, now: Date): boolean =>
-  booking.status !== 'cancelled' && !wasUsed(booking) && (!booking.startTime || booking.startTime > now);
+  booking.status !== 'cancelled' && (booking.startTime ? booking.startTime > now : !wasUsed(booking));
 
 /** A booking that was called off, of somebody whom staff have to tell, or who has paid in a way that only staff can give back. */
 export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'lastName'> {
@@ -304,9 +304,10 @@ export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'la
   isTold: boolean;
 }
 
-/** Whether staff have deleted what was booked. An appointment outlives its type, and an event its tickets. */
-export const isGone = (bookable: BookableRecord | null, { bookableItemId }: Pick<BookingRecord, 'bookableItemId'>): boolean =>
-  !bookable || (bookable.type === 'recurring' && !itemsOf(bookable).some(({ id }) => id === bookableItemId));
+/** Whether staff have deleted what was booked. An appointment outlives its type, an event its tickets, and a class its earlier dates. */
+export const isGone = (bookable: BookableRecord | null, booking: Pick<BookingRecord, 'bookableItemId' | 'startTime'>, now: Date): boolean =>
+  !bookable ||
+  (bookable.type === 'recurring' && !isLongOver(booking, now) && !itemsOf(bookable).some(({ id }) => id === booking.bookableItemId));
 
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;

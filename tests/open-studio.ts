@@ -1,10 +1,11 @@
 import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import type { Settings } from '../server/settings.ts';
 import { studio } from './studio.ts';
 import { allDone, sent } from './wait-for-jobs.ts';
 
 /** The studio with everything done, and what tests of its background work ask for. */
-export async function openStudio() {
-  const business = await studio();
+export async function openStudio(settings: Partial<Settings> = {}) {
+  const business = await studio(settings);
   const { clock, documents } = business;
   const done = () => allDone(business);
   await done();

@@ -6,7 +6,7 @@ import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { balancesPath } from '#domain/rewards';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
-import type { Person } from '../../tests/business.ts';
+import { type Person, put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { hour, later } from '../../tests/studio.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -70,6 +70,28 @@ test('classes reach six weeks ahead every day, and what staff have changed stays
   assert.deepEqual(items().slice(0, 11), kept, 'the one that was taken out doesn’t come back');
   assert.equal(items().length, 12);
   assert.deepEqual(items().at(-1)!.startTime, new Date('2030-02-18T18:00Z'));
+});
+
+test('a class forgets dates after six weeks, and who came hears later what automations have to say', async () => {
+  await using business = await openStudio();
+  const { booking, change, documents, item, news, store, until } = business;
+  const anna = await business.member();
+  const processTemplates = [newProcessTemplate({ type: 'push', title: 'Yoga', message: 'Come again', minsFromTrigger: 50 * 24 * 60 })];
+  await documents.write([
+    put('autoprocessors/a', newAutoprocessor({ triggerTypes: ['booking'], processTemplates })),
+    { type: 'delete', path: 'bookings/eight' },
+  ]);
+  const recent = { ...item('yoga'), id: 'recent', startTime: after(7 * day), endTime: after(7 * day + hour) };
+  await change('yoga', ['inappPayment', 'optional'], ['recurringOptions.bookableItems', [item('yoga'), recent]]);
+  const { id } = await store(anna, booking(anna));
+  await until(after(41 * day));
+  assert.equal(item('yoga').id, 'mon');
+  await until(after(43 * day));
+  assert.equal(item('yoga').id, 'recent');
+  assert.equal(documents.read(`bookings/${id}`)!['bookableItem'].name, 'mon');
+  await news();
+  await until(after(51 * day));
+  assert.deepEqual(await news(), ['Come again']);
 });
 
 test('members hear of each step once, on the clocks of the studio', async () => {

@@ -1,13 +1,18 @@
 import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { test } from 'node:test';
 import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
-import { type BookableRecord, calledOff, withItems } from '#domain/bookables';
+import { type BookableRecord, calledOff, newBookable, withItems } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
-import { put } from '../../tests/business.ts';
+import { type Person, put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { hour, later } from '../../tests/studio.ts';
 
+const minute = 60_000;
+/** Where a booking is stored. */
+const copies = (uid: string, id: string) => [`bookings/${id}`, `users/${uid}/bookings/${id}`];
 const after = (time: number) => new Date(later.getTime() + time);
 const wed = 'yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)';
 
@@ -58,6 +63,67 @@ test('a class that is called off: everybody hears of it, and has back what was p
 
   await until(later);
   assert.deepEqual(await news(), ['yoga - other begins at 6:00 PM.']);
+});
+
+test('what is called off at the last moment, and done when it should have begun: who was checked in hears of it, too', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  await using business = await openStudio();
+  const { call, change, db, documents, news, pay, until } = business;
+  const [anna, ben, cleo] = [await business.member(), await business.member(), await business.member()];
+  await documents.write([
+    { type: 'delete', path: 'bookings/eight' },
+    put('bookables/bookables/bookables/sauna', { ...newBookable(), name: 'sauna', type: 'event', statusNotifications: [] }),
+  ]);
+  await change('yoga', ['statusNotifications', []]);
+  const byCard = { paid: true, paymentMethod: 'stripe', paymentIntentId: await pay(anna, 20), paymentAmount: 20, redeemed: true };
+  const mon = {
+    bookableId: 'yoga',
+    bookableItemId: 'mon',
+    startTime: later,
+    endTime: after(hour),
+    bookableItem: { name: 'mon', price: 20 },
+  };
+  const ticket = { bookableId: 'sauna', bookableItemId: 'ticket', startTime: null, bookableItem: { name: 'ticket', price: 0 } };
+  const book = ({ uid }: Person, id: string, more: Data) =>
+    copies(uid, id).map((path) => put(path, { uid, status: 'confirmed', number: 1, redeemed: false, ...more }));
+  await documents.write([
+    ...book(anna, 'checkedIn', { ...mon, ...byCard }),
+    ...book(ben, 'expected', mon),
+    ...book(ben, 'unused', ticket),
+    ...book(cleo, 'used', { ...ticket, redeemed: true }),
+  ]);
+  await until(after(-minute / 2));
+  await news();
+  const staff = await business.member('staff');
+
+  db.exec("CREATE TRIGGER full BEFORE UPDATE ON documents WHEN old.collection = 'bookings' BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
+  for (const off of [{ bookableId: 'yoga', dates: ['mon'] }, { bookableId: 'sauna' }]) {
+    assert.equal((await call('stripeExpressApp/bookings/callOff', off, staff)).status, 200);
+  }
+  assert.deepEqual(await news(), []);
+  db.exec('DROP TRIGGER full');
+  await until(after(hour));
+  const statusOf = (id: string) => documents.read(`bookings/${id}`)!['status'];
+  assert.deepEqual(['checkedIn', 'expected', 'unused', 'used'].map(statusOf), ['cancelled', 'cancelled', 'cancelled', 'confirmed']);
+  assert.equal((await news()).filter((text) => text.startsWith('booking cancelled')).length, 3);
+  assert.equal(documents.read(`cardPayments/${byCard.paymentIntentId}`)!['refunds']['bookings/checkedIn'], 2000);
+});
+
+test('two dates that are called off at the same moment are both closed', async () => {
+  const dataDir = mkdtempSync(`${tmpdir()}/call-off-`);
+  {
+    await using business = await openStudio({ dataDir });
+    const { call, change, item } = business;
+    const dates = Array.from({ length: 6 }, (_, n) => ({ ...item('yoga'), id: `date${n}` }));
+    await change('yoga', ['recurringOptions.bookableItems', dates]);
+    const staff = await business.member('staff');
+    await Promise.all(dates.map(({ id }) => call('stripeExpressApp/bookings/callOff', { bookableId: 'yoga', dates: [id] }, staff)));
+    assert.deepEqual(
+      dates.map(({ id }) => item('yoga', id).full),
+      dates.map(() => true),
+    );
+  }
+  rmSync(dataDir, { recursive: true });
 });
 
 test('nobody is reminded of a class that was deleted', async () => {

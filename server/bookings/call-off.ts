@@ -2,13 +2,14 @@
 
 import { type BookableRecord, bookablesPath, itemsOf, optionsOf } from '#domain/bookables';
 import { type BookingRecord, type LeftByHand, copyOfBookable, isToCome } from '#domain/bookings';
-import { type Write, newId } from '#domain/documents';
+import { type Condition, type Operator, type Write, newId } from '#domain/documents';
 import { fromCents } from '#domain/money';
 import { wayToPay } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { type Business, CallError, type Caller } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
+import { inBatches } from '../in-batches.ts';
 import { same } from './occupancy.ts';
 import { givingAllBack } from './refund-waitlist.ts';
 
@@ -18,17 +19,27 @@ const kind = 'bookings of what was called off';
 interface CalledOff {
   bookableId: string;
   dates: string[] | null;
+  /** When staff did so: who had still to come then is told and paid back, however late that is done. */
+  at: Date;
 }
 
 export function callOff(business: Business) {
   const { clock, documents, functions, jobs } = business;
 
-  async function bookingsOf({ bookableId, dates }: CalledOff): Promise<BookingRecord[]> {
-    const paths = await documents.seek({ collection: 'bookings', where: [same('bookableId', bookableId)], order: [] });
-    const bookings = paths.map((path) => documents.read(path) as BookingRecord | null);
-    return bookings.filter((booking) => {
-      return !!booking && isToCome(booking, clock.now()) && (!dates || dates.includes(booking.bookableItemId));
-    }) as BookingRecord[];
+  async function bookingsOf({ bookableId, dates, at }: CalledOff): Promise<BookingRecord[]> {
+    const its: Condition[] = [
+      same('bookableId', bookableId),
+      ...(dates ? [{ field: 'bookableItemId', op: 'in' as const, value: dates }] : []),
+    ];
+    const seek = (op: Operator, value: Date | null) =>
+      documents.seek({ collection: 'bookings', where: [...its, { field: 'startTime', op, value }], order: [] });
+    const paths = await Promise.all([seek('>', at), seek('==', null)]);
+    const found: BookingRecord[] = [];
+    await inBatches(paths.flat(), (path) => {
+      const booking = documents.read(path) as BookingRecord | null;
+      if (booking && isToCome(booking, at)) found.push(booking);
+    });
+    return found;
   }
 
   /** Nobody may book it any more, or the places that become free would go to others. */
@@ -50,13 +61,15 @@ export function callOff(business: Business) {
     who: 'staff',
     /** Gives those whom staff have to pay back or tell themselves. */
     async run({ body, caller }): Promise<{ byHand: LeftByHand[] }> {
-      const bookable = find(documents, bookablesPath, body['bookableId']) as BookableRecord | null;
-      if (!bookable?.type) throw new CallError(404, 'This has been deleted meanwhile.');
       const dates = Array.isArray(body['dates']) ? body['dates'].map(String) : null;
-      const off: CalledOff = { bookableId: bookable.id, dates };
+      const off: CalledOff = { bookableId: String(body['bookableId']), dates, at: clock.now() };
       const left = body['keepsBookings'] ? [] : await bookingsOf(off);
+      // Only now: others may have changed it while this was searching
+      const bookable = find(documents, bookablesPath, off.bookableId) as BookableRecord | null;
+      if (!bookable?.type) throw new CallError(404, 'This has been deleted meanwhile.');
       await documents.write(closing(bookable, dates, caller!), () => {
-        if (left.length) void jobs.schedule({ kind, key: newId(), at: clock.now(), data: { ...off } });
+        // also if nobody was found: somebody may have booked since
+        if (!body['keepsBookings']) void jobs.schedule({ kind, key: newId(), at: clock.now(), data: { ...off } });
       });
       return { byHand: left.flatMap(byHand) };
     },
@@ -71,10 +84,12 @@ export function callOff(business: Business) {
   }
 
   jobs.handle(kind, async (data) => {
-    for (const { id } of await bookingsOf(data as CalledOff)) {
+    // Earlier versions didn't say when
+    const off = { at: clock.now(), ...data } as CalledOff;
+    for (const { id } of await bookingsOf(off)) {
       // As it is by now
       const booking = documents.read(`bookings/${id}`) as BookingRecord | null;
-      if (!booking || !isToCome(booking, clock.now())) continue;
+      if (!booking || !isToCome(booking, off.at)) continue;
       const { writes, fields } = givingAllBack(business, booking);
       const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, ...fields };
       await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled)]);

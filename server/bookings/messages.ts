@@ -129,7 +129,7 @@ export function tellOfBookings(business: Business) {
   sayOnce(move, (booking) => messageAbout(booking, wordsFor(booking, 'confirmed', 0, true)! + placeOf(bookableOf(documents, booking))));
 
   sayOnce(reminder, (booking, { isMoved }) => {
-    if (isGone(find(documents, bookablesPath, booking.bookableId) as BookableRecord | null, booking)) return null;
+    if (isGone(find(documents, bookablesPath, booking.bookableId) as BookableRecord | null, booking, clock.now())) return null;
     // No reminder if the booking is in the phone's calendar at the right time.
     if ((booking.addedToCalendar && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);

@@ -1,4 +1,4 @@
-import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
+import { type BookableRecord, bookablesPath, isLongOver, itemsOf } from '#domain/bookables';
 import { byStart, dueIn, occurrencesOf } from '#domain/class-rules';
 import { newId } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
@@ -10,7 +10,7 @@ import { locationOfBookable } from '../locations/location-of.ts';
 
 const [all, one] = ['everything that can be booked', 'weekly rules'];
 
-/** Daily job: extends recurring classes and free times by a day. */
+/** Daily job: extends recurring classes and free times by a day, and leaves out dates that are long over. */
 export async function extendRecurringClasses({ clock, documents, functions, jobs }: Business, refresh: (id: string) => Promise<void>) {
   const begin = () => jobs.schedule({ kind: all, key: '', at: clock.now() });
 
@@ -28,12 +28,15 @@ export async function extendRecurringClasses({ clock, documents, functions, jobs
   jobs.handle(one, async ({ id }) => {
     const path = `${bookablesPath}/${id}`;
     const bookable = documents.read(path) as BookableRecord | null;
-    if (bookable?.type !== 'recurring' || !bookable.recurranceConfigs?.length) return;
-    const items = itemsOf(bookable);
+    if (bookable?.type !== 'recurring') return;
+    const now = clock.now();
+    const before = itemsOf(bookable);
+    const items = before.filter((item) => !isLongOver(item, now));
     const zone = knownZone(locationOfBookable(documents, bookable).openingHoursTz);
-    const due = dueIn(occurrencesOf(bookable.recurranceConfigs, zone, clock.now(), newId), items);
-    if (!due.length) return;
-    await documents.write([{ type: 'update', path, changes: [['recurringOptions.bookableItems', byStart([...items, ...due])]] }]);
+    const due = dueIn(occurrencesOf(bookable.recurranceConfigs ?? [], zone, now, newId), items);
+    if (!due.length && items.length === before.length) return;
+    const dates = due.length ? byStart([...items, ...due]) : items;
+    await documents.write([{ type: 'update', path, changes: [['recurringOptions.bookableItems', dates]] }]);
   });
 
   documents.guard(`${locationsPath}/{id}`, ({ before, after }) => {

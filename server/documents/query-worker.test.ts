@@ -46,6 +46,22 @@ test('what takes long to find keeps nobody waiting, and shows no more than the c
   rmSync(dataDir, { recursive: true });
 });
 
+test('the backend finds more records than anybody could read at once', async () => {
+  const dataDir = mkdtempSync(`${tmpdir()}/search-`);
+  {
+    await using business = await testBusiness({ dataDir });
+    const text = 'Long. '.repeat(200_000);
+    const numbers = Array.from({ length: 45 }, (_, n) => n);
+    for (const n of numbers) await business.documents.write([{ type: 'set', path: `notes/n${n}`, data: { of: { n: -n }, text } }]);
+    const order = [{ field: 'of.n', direction: 'asc' as const }];
+    assert.deepEqual(
+      await business.documents.seek({ collection: 'notes', where: [{ field: 'text', op: '!=', value: '' }], order }),
+      numbers.map((n) => `notes/n${n}`).reverse(),
+    );
+  }
+  rmSync(dataDir, { recursive: true });
+});
+
 test('a guest who asks for a lot holds up no guest elsewhere', async () => {
   const dataDir = mkdtempSync(`${tmpdir()}/search-`);
   {

@@ -161,7 +161,7 @@ function* search({ db, caller, groups, what, head }: Search, reader: Reader): Ge
   const access = db === 'business' ? new AccessCheck(businessRows, secretFields, documents) : new AccessCheck(makerRows, {}, documents);
   const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : access.view(caller, what);
   const spec = view.what as QuerySpec;
-  const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows);
+  const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows, head === null);
   const edge = records.length === spec.limit ? records.at(spec.fromEnd ? 0 : -1) : undefined;
   return {
     message: toBytes(head === null ? '' : `${head}${recordList(records, view)}}`),

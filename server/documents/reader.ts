@@ -4,7 +4,7 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError, type Data, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
-import { limited, queryRules, type Entry } from '#domain/queries';
+import { keysOf, limited, queryRules, type Entry } from '#domain/queries';
 import { keysFor, indexScope, planFor, type Field } from './query-planner.ts';
 import { largest } from './recent.ts';
 import { Stored, isNested, recordOf, toBytes, type Row } from './stored.ts';
@@ -119,8 +119,16 @@ export class Reader {
     return found ? Number(found['number']) : null;
   }
 
-  /** `index` is the one for such queries. The generator yields whenever its time slice is over. */
-  *search(spec: QuerySpec, index: number | null, allows: (entry: Entry) => boolean = () => true): Generator<void, Found> {
+  /**
+   * `index` is the one for such queries. The generator yields whenever its time slice is over. For `onlyPaths` it keeps of each record no
+   * more than its order needs, so that there can be any number of them.
+   */
+  *search(
+    spec: QuerySpec,
+    index: number | null,
+    allows: (entry: Entry) => boolean = () => true,
+    onlyPaths = false,
+  ): Generator<void, Found> {
     const { limit } = spec;
     const rules = queryRules(spec);
     let found = new Map<string, Stored>();
@@ -141,10 +149,11 @@ export class Reader {
         looked++;
         const entry = new Stored(row);
         if (!allows(entry) || !rules.matches(entry)) continue;
-        found.set(entry.path, entry);
+        const kept = onlyPaths ? entry.only(spec.order.map(({ field }) => keysOf(field)[0]!)) : entry;
+        found.set(kept.path, kept);
         if (++count === limit) edge = row;
         if (limit !== undefined && found.size > 2 * limit + 1000) shorten();
-        if (limit === undefined && (size += row.data.length) > largestAnswer) throw tooMuch();
+        if (limit === undefined && (size += kept.text.length) > largestAnswer) throw tooMuch();
       }
     }
     return { records: inOrder(), looked };

@@ -2,6 +2,7 @@ import type { Data } from '#domain/documents';
 import type { Earlier } from '#domain/kinds';
 import type { Entry } from '#domain/queries';
 import { decode, encode } from '#domain/encoding';
+import { splitPath } from '#domain/paths';
 import { asRead } from '#domain/records';
 
 /** A row of the documents table. */
@@ -37,6 +38,13 @@ export class Stored implements Entry {
     this.id = id;
     this.version = version;
     this.text = data;
+  }
+
+  /** Without its text, and with these fields alone. */
+  only(fields: readonly string[]): Stored {
+    const { path, version, data } = this;
+    const left = fields.filter((field) => Object.hasOwn(data, field)).map((field) => [field, data[field]]);
+    return new Stored({ ...splitPath(path), version, data: '' }, Object.fromEntries(left));
   }
 
   get data(): Data {

@@ -57,7 +57,7 @@ export function addReminders(business: Business) {
     happen(record, now, path) {
       // The path tells the owner, not the record.
       const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
-      const isTooLate = (!!reminder.notAfter && now >= reminder.notAfter) || isOfNothing(documents, reminder);
+      const isTooLate = (!!reminder.notAfter && now >= reminder.notAfter) || isOfNothing(documents, reminder, now);
       const nothing = { writes: [], messages: [], adaptiveModeRun: null, reachedNobody: false };
       const { writes, messages, ...how } = isTooLate ? nothing : remind(saidFor(reminder, now), now);
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
@@ -78,9 +78,9 @@ function saidFor(reminder: ReminderRecord, now: Date): ReminderRecord {
 }
 
 /** The class that it is about was deleted. */
-function isOfNothing(documents: Business['documents'], { automationTrigger, automationSource }: ReminderRecord): boolean {
+function isOfNothing(documents: Business['documents'], { automationTrigger, automationSource }: ReminderRecord, now: Date): boolean {
   const booking = automationTrigger === 'booking' && find(documents, 'bookings', lastSegment(automationSource ?? ''));
-  return !!booking && isGone(find(documents, bookablesPath, booking['bookableId']) as BookableRecord | null, booking as BookingRecord);
+  return !!booking && isGone(find(documents, bookablesPath, booking['bookableId']) as BookableRecord | null, booking as BookingRecord, now);
 }
 
 function noteOf({ uid, noteTemplate, local, locationTimezone }: ReminderRecord, now: Date): Write[] {

@@ -90,11 +90,12 @@ export const earningKinds: Record<string, EarningKind> = {
 
   bookings: {
     path: (_uid, id) => `bookings/${id}`,
-    acts({ bookableId, bookableItemId: subAssetId, rewardProgramActive }, documents) {
+    acts({ bookableId, bookableItemId: subAssetId, bookableItem, rewardProgramActive }, documents) {
       const its = find(documents, features.bookables.items.path, bookableId);
       if (!its || rewardProgramActive) return [];
       const items = ['eventOptions', 'ongoingOptions', 'recurringOptions'].flatMap((options) => mapsIn(its[options]?.bookableItems));
-      const isLeftOut = items.find(({ id }) => id === subAssetId)?.['rewardEarner'] === false;
+      // the class may have forgotten a date that is paid weeks later
+      const isLeftOut = (items.find(({ id }) => id === subAssetId) ?? bookableItem)?.['rewardEarner'] === false;
       const gives = isLeftOut ? [] : [{ programs: its['rewardPrograms'], stamps: its['rewardStamps'] ?? 0 }];
       return [{ assetType: 'bookable', assetId: bookableId, subAssetId, gives }];
     },

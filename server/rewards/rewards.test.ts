@@ -79,6 +79,7 @@ test('members get what their records are worth, once', async () => {
     ['orders', 'orders', { uid: anna.uid, cart: [line, { ...line, rewardActive: 'visits' }, { ...line, quantity: -5 }] }, [20, 4]],
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'monday' }, [1, 1]],
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'trial' }, [1, 0]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'gone', bookableItem: { rewardEarner: false } }, [1, 0]],
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'monday', rewardProgramActive: true }, [0, 0]],
     ['forms', own('forms'), { ...answered(3), submissionTime: time }, [3, 6]],
     ['forms', own('forms'), { ...answered(null), submissionTime: time }, [0, 2]],

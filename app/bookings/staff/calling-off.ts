@@ -10,6 +10,9 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
+/** With more values a query is refused. */
+const mostCompared = 1000;
+
 /**
  * Asks what becomes of the people who have booked what staff are about to disable or delete: these dates of a class, or all of a bookable
  * (null). Gives false when staff think better of it, and "cancelled" when it is disabled by now and everybody is told.
@@ -21,9 +24,11 @@ export function callingOff() {
   const money = moneyWriter();
   const payments = inject(PaymentService);
 
-  function bookingsOf({ id, type, eventOptions }: BookableRecord): Promise<BookingRecord[]> {
+  function bookingsOf({ id, type, eventOptions }: BookableRecord, dates: readonly string[] | null): Promise<BookingRecord[]> {
     const all = database.collection<BookingRecord>('bookings').where('bookableId', '==', id);
-    return (type === 'event' && !eventOptions.startTime ? all : all.where('startTime', '>', new Date())).get();
+    const its = dates && dates.length <= mostCompared ? all.where('bookableItemId', 'in', dates) : all;
+    const isTimeless = type === 'event' && !eventOptions.startTime;
+    return (isTimeless ? its.where('startTime', '==', null) : its.where('startTime', '>', new Date())).get();
   }
 
   function toDo({ owed, paymentMethod, isTold, ...person }: LeftByHand, bookable: BookableRecord): string {
@@ -35,7 +40,7 @@ export function callingOff() {
     if (dates && !dates.length) return 'kept';
     let booked: BookingRecord[] = [];
     const found = overlays.busy(async () => {
-      booked = (await bookingsOf(bookable)).filter(
+      booked = (await bookingsOf(bookable, dates)).filter(
         (booking) => isToCome(booking, new Date()) && (!dates || dates.includes(booking.bookableItemId)),
       );
     });
