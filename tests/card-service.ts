@@ -85,6 +85,14 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     return keep('refunds', 're', { ...of, amount: cents, status: 'succeeded', metadata });
   }
 
+  /** What a bank does with a refund for a closed card, days later. */
+  function sendBack(id: string) {
+    const failed = Object.assign(one('refunds', id), { status: 'failed' });
+    const paid = one('charges', failed['charge']);
+    Object.assign(paid, { amount_refunded: paid['amount_refunded'] - failed['amount'], refunded: false });
+    tell('refund.failed', failed);
+  }
+
   function subscribe(body: Data, key: string | null) {
     const price = one('plans', body['items'][0].price);
     const card: string = body['default_payment_method'] ?? one('customers', body['customer'])['invoice_settings'].default_payment_method;
@@ -312,6 +320,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     refused,
     asksFirst,
     renew,
+    sendBack,
     /** `only` says which requests it hits, as "POST refunds". */
     turn(next: Weather, times?: number, only?: string) {
       hit = only;

@@ -222,22 +222,22 @@ test('a member cancels while staff refund the same booking: the money goes back 
   assert.deepEqual(matters().map(({ heading }) => heading), ['$20 have not gone back to Anna']); // prettier-ignore
 });
 
-test('a refund that the bank has sent back is made again when staff say so, also on another day', async (context) => {
+test('what a bank sends back days later stands on the dashboard once, and goes to the card again when staff say so', async (context) => {
   await using business = await studio(context);
   const { cards, paid, goesBack, pass, refunds, matters, answer } = business;
-  const payment = await paid(2000);
-  cards.turn('loses answers');
+  const [payment, other] = [await paid(2000), await paid(900)];
   await goesBack(payment, 'bookings/one', 2000);
+  await goesBack(other, 'bookings/two', 900);
   await allDone(business);
-  cards.turn('fine');
-  cards.all('refunds')[0]!['status'] = 'failed';
-  Object.assign(cards.all('charges')[0]!, { amount_refunded: 0, refunded: false });
-  await pass(10);
-  assert.match(matters()[0]!.line, /sent it back/);
-  await pass(24 * 60, 12 * 60);
-  assert.equal((await answer(matters()[0]!, 'card', await business.member('staff'))).status, 200);
-  await pass(10);
-  assert.deepEqual([refunds(), matters(), business.open()], [[[payment, 2000], [payment, 2000]], [], []]); // prettier-ignore
+  await pass(3 * 24 * 60, 24 * 60);
+  for (const { id } of cards.all('refunds')) cards.sendBack(id);
+  await pass(2 * 24 * 60, 24 * 60);
+  const found = matters();
+  assert.deepEqual(found.map(({ heading }) => heading).sort(), ['$20 have not gone back to Anna', '$9 have not gone back to Anna']); // prettier-ignore
+  const sam = await business.member('staff');
+  for (const one of found) assert.equal((await answer(one, one.heading.startsWith('$9') ? 'given' : 'card', sam)).status, 200);
+  await pass(2 * 24 * 60, 24 * 60);
+  assert.deepEqual([refunds().slice(2), matters(), business.open()], [[[payment, 2000]], [], []]);
 });
 
 test('what nobody bought anything for stands on the dashboard if it was paid into another account', async (context) => {

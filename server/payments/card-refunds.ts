@@ -183,9 +183,7 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     const others = noted(id, refund.payment, 0);
     if (isAwaited || isBack || byHand || rest.amount === 0) return documents.write([...others, ...over(id)]);
     const line = reasons[raw.code ?? ''] ?? `The card service says: ${raw.message}`;
-    // under a new name, or the one that was refused would be found instead
-    const name = newId();
-    await decide(id, { ...rest, promised: null, name, key: name, begunAt: clock.now(), askedAt: null }, line, others);
+    await decide(id, { ...rest, promised: null, key: newId(), begunAt: clock.now(), askedAt: null }, line, others);
   }
 
   /** Staff say whether it is made. */

@@ -21,6 +21,7 @@ import { fetchMissedEvents } from './missed-events.ts';
 import { CardProviderError } from './provider.ts';
 import type { CardProvider } from './provider.ts';
 import { cardRefunds } from './card-refunds.ts';
+import { findFailedRefunds } from './failed-refunds.ts';
 import { findLostRefunds } from './lost-refunds.ts';
 import { refundFunction } from './refunds.ts';
 import { testWebhooks, withoutTestWebhooks } from './test-webhooks.ts';
@@ -115,6 +116,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const refunds = cardRefunds(business, cards);
   const payments = watchPayments(business, cards, refunds);
   await findLostRefunds(business, cards, refunds);
+  await findFailedRefunds(business, cards, refunds);
   followNewKeys(business, cards, testMode);
   followPeople(business, cards);
   await enableWebhooks(business, cards);

@@ -40,6 +40,8 @@ export interface CardProvider {
   refund(refund: Refunded & { amount?: number; key?: string; name?: string }): Promise<string | null>;
   /** The refund of this name, among all of this payment. */
   findRefund(refund: Refunded & { name: string }): Promise<{ payment: string | null } | null>;
+  /** Those of the last month that had a name, and that a bank has sent back. */
+  failedRefunds(): Promise<(Refunded & { id: string; amount: number })[]>;
   /** What was charged for a payment, and what of it has gone back. */
   charged(paymentId: string): Promise<Pick<StripeCharge, 'amount' | 'amount_refunded'> | null>;
 

@@ -83,17 +83,27 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
 
     async refund({ payment: payment_intent, charge, amount, key: idempotencyKey, name }) {
       const metadata = name ? { [refundName]: name } : undefined;
-      return refunded(await asked(stripe.refunds.create({ payment_intent, charge, amount, metadata }, { idempotencyKey })));
+      return paymentOf(await asked(stripe.refunds.create({ payment_intent, charge, amount, metadata }, { idempotencyKey })));
     },
 
     async findRefund({ payment: payment_intent, charge, name }) {
       const refunds = await all(stripe.refunds.list({ payment_intent, charge, limit: 100 }));
       const named = refunds.find(({ metadata }) => metadata?.[refundName] === name);
-      if (named) return { payment: refunded(named) };
+      if (named) return { payment: paymentOf(named) };
       // Those of earlier versions have no name. It was their key, which only the events tell.
       const oldest = refunds.findLast(({ metadata }) => !metadata?.[refundName]);
       const made = oldest && ((await madeWith('charge.refunded', name, new Date(oldest.created * 1000))) as Stripe.Charge | null);
       return made ? { payment: made.payment_intent && idOf(made.payment_intent) } : null;
+    },
+
+    async failedRefunds() {
+      const events = await all(stripe.events.list({ type: 'refund.failed', limit: 100 }));
+      return events.flatMap(({ data }) => {
+        const { id, amount, metadata, charge, ...refund } = data.object as Stripe.Refund;
+        const payment = paymentOf(refund);
+        if (!metadata?.[refundName]) return [];
+        return [{ id, amount, ...(payment ? { payment } : { charge: idOf(charge!) }) }];
+      });
     },
 
     async charged(id) {
@@ -297,12 +307,8 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
 /** Where a refund keeps its name. */
 const refundName = 'refund';
 
-/** The payment that it was made of. */
-function refunded({ status, payment_intent }: Stripe.Refund): string | null {
-  if (status === 'failed' || status === 'canceled')
-    throw new CardProviderError(402, { code: 'refund_failed', message: 'The bank of this card has sent it back.' });
-  return payment_intent && idOf(payment_intent);
-}
+/** What it was made of. A bank may still send it back: see `failedRefunds`. */
+const paymentOf = ({ payment_intent }: Pick<Stripe.Refund, 'payment_intent'>): string | null => payment_intent && idOf(payment_intent);
 
 /** The next periods are charged to the card that paid last. */
 const keepsCard = { save_default_payment_method: 'on_subscription' } as const;

@@ -214,6 +214,8 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       return paid ? { payment: paid.payment } : null;
     },
 
+    failedRefunds: async () => [],
+
     charged: async (id) => chargesOf().find(({ payment, status }) => payment === id && status === 'succeeded') ?? null,
 
     async charges({ gte = 0, lte = Infinity, startingAfter }) {
