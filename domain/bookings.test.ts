@@ -113,6 +113,8 @@ test('until when a member can cancel a booking, or move an appointment', () => {
       const problem = changeProblem(booking, what, now);
       if (sentence) assert.match(problem ?? '', sentence);
       else assert.equal(problem, null);
+      const asked = changeProblem({ ...booking, status: 'request' }, what, now);
+      assert.equal(asked, what === 'cancel' && hours > 0 && !/redeemed/.test(problem ?? '') ? null : problem, 'only asked for');
     }
   }
 });

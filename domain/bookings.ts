@@ -51,6 +51,8 @@ export interface BookingRecord {
   waits?: boolean;
   /** Since when there is a place for it, which staff have to confirm. */
   placeFreeAt?: Date | null;
+  /** Asked for until it was over, and never confirmed. */
+  inVain?: boolean;
   /** Cancelled by staff with its whole date. */
   calledOff?: boolean;
   /** `posMode` for what staff have sold at the till. */
@@ -261,7 +263,7 @@ export function cancelRefund(booking: Paying & { status?: BookingRecord['status'
 /** Whether somebody who gets a place now could still give it up, and loses no more than the fees of the card. */
 export function isFreeToCancel(booking: BookingRecord, now: Date): boolean {
   const { bookable, bookableItem, paid, paymentMethod, claimsTaken } = booking;
-  if (changeProblem(booking, 'cancel', now) || claimsTaken) return false;
+  if (changeProblem({ ...booking, status: 'confirmed' }, 'cancel', now) || claimsTaken) return false;
   const comesBack = wayToPay(paymentMethod, booking).comesBack && (bookable.autoRefundOnUserCancelPercentage ?? 0) >= 100;
   return !paid || !bookableItem.price || comesBack;
 }
@@ -296,6 +298,10 @@ export const wasUsed = ({ redeemed, bookable }: Pick<BookingRecord, 'redeemed' |
 export const isToCome = (booking: Pick<BookingRecord, 'status' | 'startTime' | 'redeemed' | 'bookable'>, now: Date): boolean =>
   booking.status !== 'cancelled' && (booking.startTime ? booking.startTime > now : !wasUsed(booking));
 
+/** Whether nobody got anything for it: it was cancelled, or they have waited in vain. */
+export const cameToNothing = ({ status, inVain }: Partial<Pick<BookingRecord, 'status' | 'inVain'>>): boolean =>
+  status === 'cancelled' || (status === 'request' && !!inVain);
+
 /** A booking that was called off, of somebody whom staff have to tell, or who has paid in a way that only staff can give back. */
 export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'lastName'> {
   /** As people read it. */
@@ -312,14 +318,17 @@ export const isGone = (bookable: BookableRecord | null, booking: Pick<BookingRec
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;
 
-/** Why a member can't cancel or move a booking now, or null. */
-export function changeProblem(booking: Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'>, what: Change, now: Date): string | null {
-  const { bookable, startTime } = booking;
+type Changed = Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'> & Partial<Pick<BookingRecord, 'status'>>;
+
+/** Why a member can't cancel or move a booking now, or null. What is only asked for can be cancelled until it begins. */
+export function changeProblem(booking: Changed, what: Change, now: Date): string | null {
+  const { bookable, startTime, status } = booking;
   const { type, allowUserCancel, userCantCancelWithinXDaysPrior: days } = bookable ?? ({} as Partial<BookableRecord>);
   const start = startTime ? Math.floor(startTime.getTime() / 1000) * 1000 : Infinity;
   if (start < now.getTime()) return `This booking has passed. Cannot ${what} past bookings.`;
   const [changed, changes] = words[what];
   if (wasUsed(booking)) return `This booking has been redeemed, and cannot be ${changed} any more.`;
+  if (what === 'cancel' && status === 'request') return null;
   const isAllowed = allowUserCancel && (what === 'cancel' || type === 'ongoing');
   if (isAllowed && (!days || now.getTime() < start - days * day)) return null;
   return `This booking cannot be ${changed}${days ? ` within ${24 * days} hours of the scheduled time` : ''}. Please contact staff for urgent ${changes}.`;

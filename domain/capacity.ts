@@ -14,11 +14,15 @@ export const placesTaken = (bookings: readonly Counted[], bookableId: string, it
     .filter((one) => one.status === 'confirmed' && one.bookableId === bookableId && one.bookableItemId === itemId)
     .reduce((sum, booking) => sum + peopleOf(booking), 0);
 
+type Bookable = Pick<BookableRecord, 'type' | 'disabled'>;
+
+/** Whether somebody who waits can get a place there. */
+export const givesPlaces = ({ type, disabled }: Bookable, { full }: Pick<BookableItem, 'full'>): boolean =>
+  type !== 'ongoing' && !disabled && !full;
+
 /** Where people wait for a place. Staff decide about all other requests, and about those for what they have closed. */
-export const hasWaitingList = (
-  { type, disabled }: Pick<BookableRecord, 'type' | 'disabled'>,
-  { capacity, full }: Pick<BookableItem, 'capacity' | 'full'>,
-): boolean => type !== 'ongoing' && !disabled && !!capacity && !full;
+export const hasWaitingList = (bookable: Bookable, item: Pick<BookableItem, 'capacity' | 'full'>): boolean =>
+  givesPlaces(bookable, item) && !!item.capacity;
 
 /** Imported ones may not say when they were sent. */
 const sentAt = (booking: { sentAt?: unknown }) => (booking.sentAt instanceof Date ? booking.sentAt.getTime() : Number.MAX_SAFE_INTEGER);

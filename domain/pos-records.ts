@@ -52,10 +52,12 @@ interface PosSale {
 /** Each line has its share of the fee, so that the invoices add up to what the card paid. */
 export function recordsOf(sale: PosSale): { order: OrderRecord | null; bookings: BookingRecord[] } {
   const { cart, bookingCart, payment, inappFee } = sale;
+  /** The same for all, which tells that they were booked together. */
+  const now = new Date();
   const shares = payment.stripePaymentIntentId ? sharesOf(inappFee, Array(cart.length + bookingCart.length).fill(1)) : null;
   return {
     order: cart.length ? orderOf(sale, shares && sum(shares.slice(0, cart.length))) : null,
-    bookings: bookingCart.map((line, place) => bookingOf(sale, line, shares && shares[cart.length + place]!)),
+    bookings: bookingCart.map((line, place) => bookingOf(sale, line, now, shares && shares[cart.length + place]!)),
   };
 }
 
@@ -87,7 +89,12 @@ function orderOf({ payment, settings, ...sale }: PosSale, inappFeesApplied: numb
   });
 }
 
-function bookingOf({ payment, settings, ...sale }: PosSale, line: BookingLine, inappFeesApplied: number | null): BookingRecord {
+function bookingOf(
+  { payment, settings, ...sale }: PosSale,
+  line: BookingLine,
+  sentAt: Date,
+  inappFeesApplied: number | null,
+): BookingRecord {
   const { bookable, bookableItem, price, discount, discountActive, rewardActive } = line;
   // staff's lists are by location, so it needs one
   const place = sale.locations.find(({ id }) => id === (bookable.availableAt || sale.location));
@@ -99,7 +106,7 @@ function bookingOf({ payment, settings, ...sale }: PosSale, line: BookingLine, i
     price,
     redeemed: false,
     note: sale.note,
-    sentAt: new Date(),
+    sentAt,
     startTime: line.startTime,
     endTime: line.endTime,
     status: sale.waitlist ? 'request' : 'confirmed',

@@ -22,16 +22,18 @@ test('bookings count with what was kept of their price, by the way of paying', (
     booking({ paymentAmount: 5, paymentMethod: 'cheque' }),
     booking({ paymentAmount: 7, paymentIntentId: '' }),
     booking({ paid: false, paymentAmount: null, paymentMethod: null }),
+    ...['cancelled', 'request'].map((status) => booking({ paid: false, paymentAmount: null, paymentMethod: null, status })),
     booking({ paymentAmount: 70, paymentIntentId: 'pi_local_test_1' }),
   ];
   const table = (real: boolean) =>
     figures(paymentMethodTable(bookings, ['cash', 'stripe'], (one) => revenueOfBooking(one as never, 10, real)));
   assert.deepEqual(table(true), {
-    total: [11, 182.3, 172.3, 9.09],
+    total: [13, 182.3, 172.3, 9.09],
     stripe: [5, 170, 160, 9.09],
     cash: [3, 0.3, 0.3, 0],
     'stripe (in-store)': [1, 7, 7, 0],
     unpaid: [1, 0, 0, 0],
+    cancelled: [2, 0, 0, 0],
   });
   assert.deepEqual(table(false)['stripe'], [5, 240, 230, 9.09]);
 });

@@ -4,6 +4,7 @@ import { type BookingRecord, amountPaid } from './bookings.ts';
 import { exact, payable, round, sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import { cardMethod, isByCard, isTestPayment } from './payments.ts';
+import { isCalledOff } from './refunds.ts';
 import { taxInBooking, taxInOrder } from './tax.ts';
 
 /** What came in with one record. */
@@ -16,6 +17,8 @@ export interface Revenue {
   refunded: number;
   /** Tax on the part that wasn't refunded. */
   tax: number;
+  /** Not paid, and nobody has to. */
+  isOff?: boolean;
 }
 
 /** What came in in one currency. */
@@ -58,11 +61,13 @@ export function paymentMethodTable<T>(
     records: chosen.map(({ record }) => record),
   });
   const paidBy = (method: string | null) => all.filter((one) => !one.byCard && one.method === method);
+  const [debts, off] = [false, true].map((isOff) => paidBy(null).filter((one) => !!one.isOff === isOff)) as [typeof all, typeof all];
   return [
     row('total', all),
     row(cardMethod, all.filter(({ byCard }) => byCard)), // prettier-ignore
     ...instoreMethods.map((name) => row(name === cardMethod ? `${name} (in-store)` : name, paidBy(name))),
-    row('unpaid', paidBy(null)),
+    row('unpaid', debts),
+    ...(off.length ? [row('cancelled', off)] : []),
   ];
 }
 
@@ -79,7 +84,8 @@ export function revenueOfBooking(
   const byCard = isByCard(method, booking);
   if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, byCard, currency, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [amountPaid(booking), booking.refundedAmount ?? 0];
-  return { method, byCard, currency, gross, refunded, tax: keptOf(taxInBooking(booking, taxRate), gross, refunded) };
+  const isOff = !booking.paid && (booking.status === 'cancelled' || booking.status === 'request');
+  return { method, byCard, currency, gross, refunded, tax: keptOf(taxInBooking(booking, taxRate), gross, refunded), isOff };
 }
 
 export function revenueOfOrder(order: OrderRecord, taxRate: number | null, cardsAreReal: boolean): Revenue {
@@ -87,5 +93,6 @@ export function revenueOfOrder(order: OrderRecord, taxRate: number | null, cards
   const byCard = isByCard(method, order);
   if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, byCard, currency, gross: 0, refunded: 0, tax: 0 };
   const [gross, refunded] = [price || 0, refundedAmount || 0];
-  return { method, byCard, currency, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded) };
+  const isOff = !order.paid && isCalledOff(order);
+  return { method, byCard, currency, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded), isOff };
 }

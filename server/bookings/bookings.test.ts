@@ -1,14 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
-import { type BookableRecord, bookablesPath, itemsOf, placeholdersPath } from '#domain/bookables';
+import { type BookableRecord, bookablesPath, defaultNotifications, itemsOf, placeholdersPath } from '#domain/bookables';
+import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { balancesPath } from '#domain/rewards';
-import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
+import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { hour, later } from '../../tests/studio.ts';
+import { sent } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const day = 24 * hour;
@@ -220,4 +222,33 @@ test('what takes the place of another bookable gets its bookings', async () => {
   }
   assert.equal(item('pilates').number, 9);
   assert.equal(documents.read(`${bookablesPath}/pilates`)!['mergedFrom'], null);
+});
+
+test('dates that are booked together are told in one message', async () => {
+  await using business = await openStudio();
+  const { booking, change, connect, item, member, news } = business;
+  const days = ['mon', 'tue', 'wed'].map((id, place) => {
+    const [startTime, endTime] = [0, hour].map((time) => new Date(later.getTime() + place * 24 * hour + time));
+    return { ...item('yoga'), id, name: id, startTime: startTime!, endTime: endTime!, capacity: id === 'wed' ? 1 : null };
+  });
+  await change('yoga', ['inappPayment', 'optional'], ['statusNotifications', defaultNotifications()], ['recurringOptions.bookableItems', days]); // prettier-ignore
+  const [anna, ben] = [await member(), await member()];
+  const book = async (person: Person, ...dates: [id: string, status: string][]) => {
+    const batch = connect(person).business.batch();
+    for (const [bookableItemId, status] of dates) setCopies(batch, 'bookings', booking(person, { bookableItemId, status }) as Owned);
+    await batch.commit();
+  };
+  await book(ben, ['wed', 'confirmed']);
+  await news();
+  await book(anna, ['tue', 'confirmed'], ['wed', 'request'], ['mon', 'confirmed']);
+  const texts = (await news()).sort();
+  assert.deepEqual(texts, [
+    'booking confirmed. yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)',
+    'booking request received. yoga - wed : Fri 11 Jan, 6:00 PM (7:00 PM)',
+  ]);
+  const last = sent(business).map((message) => ('text' in message ? message.text : ''));
+  assert.ok(
+    last.some((text) => text.includes('6:00 PM (7:00 PM)\ntue : Thu 10 Jan, 6:00 PM (7:00 PM)')),
+    last.join('\n\n'),
+  );
 });

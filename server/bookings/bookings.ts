@@ -13,7 +13,7 @@ export async function addBookings(business: Business) {
   const { refresh, isOwn } = keepAvailability(business);
   keepTimesOfDay(business, isOwn, moveBookings(business, isOwn));
   tellOfBookings(business);
-  refundWaitlist(business);
+  await refundWaitlist(business);
   callOff(business);
   freePlacesOfDeletedAccounts(business);
   await extendRecurringClasses(business, refresh);

@@ -1,10 +1,12 @@
 import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
-import { type BookingRecord, amountPaid, bookingTitle, isGone } from '#domain/bookings';
+import { type BookingRecord, amountPaid, bookingTitle, claimedProgram, isGone, pointsNote } from '#domain/bookings';
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
-import { sum } from '#domain/money';
+import { fromCents, sum } from '#domain/money';
 import { wayToPay } from '#domain/payments';
+import { paymentIn } from '#domain/refunds';
+import { type RewardProgramRecord, programsPath } from '#domain/rewards';
 import { nameOf } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
 import type { Business, Change, Documents, Message } from '../business.ts';
@@ -12,6 +14,7 @@ import { find } from '../documents/find.ts';
 import { locationOfBookable, priceText } from '../locations/location-of.ts';
 import { messageTo } from '../messages/member-message.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
+import { isOnce, same } from './occupancy.ts';
 
 const hour = 60 * 60 * 1000;
 const [reminder, move] = ['reminder of a booking', 'moved booking'];
@@ -23,7 +26,8 @@ function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNo
   const steps: [StatusOfNotification, boolean][] = [
     [after.status, after.status !== before?.status],
     ['paid', after.paid && !before?.paid],
-    ['refunded', refundedOf(after) > refundedOf(before)],
+    // who has waited in vain reads both in one
+    ['refunded', refundedOf(after) > refundedOf(before) && !after.inVain === !before?.inVain],
     ['redeemed', after.redeemed && !before?.redeemed],
   ];
   return steps.flatMap(([step, isNew]) => (isNew ? [step] : []));
@@ -32,8 +36,8 @@ function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNo
 /** Tells members what becomes of their bookings. */
 export function tellOfBookings(business: Business) {
   const { documents, jobs, clock, outbox } = business;
-  const messageAbout = ({ uid, id }: BookingRecord, text: string) =>
-    uid ? messageTo(business, uid, text, `/booking-details?id=${id}`) : null;
+  const messageAbout = ({ uid, id }: BookingRecord, text: string, route = `/booking-details?id=${id}`) =>
+    uid ? messageTo(business, uid, text, route) : null;
 
   /** Times in the location's time zone. */
   function timesOf(bookable: BookableRecord, { startTime, endTime }: BookingRecord) {
@@ -49,7 +53,9 @@ export function tellOfBookings(business: Business) {
     return several ? `\nIt takes place at ${locationOfBookable(documents, bookable).name}.` : '';
   }
 
-  function wordsFor(booking: BookingRecord, step: StatusOfNotification, refunded = 0, isAlwaysSent = false): string | null {
+  /** About one booking, or several of the same bookable. */
+  function wordsFor(bookings: readonly BookingRecord[], step: StatusOfNotification, refunded = 0, isAlwaysSent = false): string | null {
+    const [booking, ...others] = bookings as [BookingRecord, ...BookingRecord[]];
     const bookable = bookableOf(documents, booking);
     const isIt = ({ status, message }: { status: unknown; message: string | null }) => status === step && !!message?.trim();
     const entry = bookable.statusNotifications?.find(isIt) ?? (isAlwaysSent ? defaultNotifications().find(isIt) : null);
@@ -63,15 +69,32 @@ export function tellOfBookings(business: Business) {
       paymentMethod: wayToPay(booking.paymentMethod, booking).name,
     };
     const amounts: Record<string, number> = {
-      paymentAmount: amountPaid(booking),
+      paymentAmount: sum(bookings.map(amountPaid)),
       refundedAmount: refunded,
     };
-    return (
+    const namesDates = entry.message!.includes('#date#');
+    const more = (namesDates ? others : []).map((one) => {
+      const { date, until } = timesOf(bookable, one);
+      return `${one.bookableItem?.name ?? ''} : ${date} (${until})`;
+    });
+    return [
       entry
         .message!.replace(/#(\w+)#/g, (gap, name: string) => gaps[name] ?? gap)
         // messages have a "$" of their own before an amount, which has its currency by now
-        .replace(/\$?#(\w+)#/g, (gap, name: string) => (name in amounts ? priceText(documents, amounts[name]!, booking) : gap))
-    );
+        .replace(/\$?#(\w+)#/g, (gap, name: string) => (name in amounts ? priceText(documents, amounts[name]!, booking) : gap)),
+      ...more,
+    ].join('\n');
+  }
+
+  /** All that was booked together, for the first of it, and nothing for the others: people hear of it once. */
+  function bookedWith(booking: BookingRecord): BookingRecord[] {
+    const { id, uid, bookableId, sentAt } = booking;
+    const where = [same('bookableId', bookableId), { field: 'sentAt', op: '==' as const, value: sentAt }];
+    const found = sentAt ? (documents.query({ collection: `users/${uid}/bookings`, where, order: [] }) as BookingRecord[]) : [];
+    const others = found.filter((one) => one.id !== id);
+    if (others.some((one) => one.id < id)) return [];
+    const start = ({ startTime }: BookingRecord) => startTime?.getTime() ?? 0;
+    return [booking, ...others].sort((a, b) => start(a) - start(b));
   }
 
   // Follows the member's copy, which doesn't move when staff archive a booking: nothing is sent twice.
@@ -79,10 +102,12 @@ export function tellOfBookings(business: Business) {
   const tellSteps = async (change: Change) => {
     const [before, after] = [change.before, change.after] as [BookingRecord | null, BookingRecord];
     const refunded = sum([refundedOf(after), -refundedOf(before)]);
-    for (const step of stepsOf(change)) {
+    const bookings = before ? [after] : bookedWith(after);
+    for (const step of new Set(bookings.flatMap((one) => stepsIn(before, one)))) {
       const isNews = after.calledOff ? !before?.calledOff : step === 'confirmed' && before?.status === 'request';
-      const text = wordsFor(after, step, refunded, isNews);
-      const message = text && messageAbout(after, text);
+      const its = bookings.filter((one) => stepsIn(before, one).includes(step));
+      const text = wordsFor(its, step, refunded, isNews);
+      const message = text && messageAbout(its[0]!, text, its.length > 1 ? '/bookings' : undefined);
       if (message) await outbox.send(message);
     }
   };
@@ -100,6 +125,34 @@ export function tellOfBookings(business: Business) {
   };
   const becomesFree = ({ before, after }: Change) => !!before && !before['placeFreeAt'] && !!after?.['placeFreeAt'];
   documents.react('free places for those who wait', 'bookings/{id}', tellOfFreePlace, becomesFree);
+
+  /** Whether they have come to the same date with another booking, where nobody needs two. */
+  const hadPlace = ({ uid, bookableId, bookableItemId }: BookingRecord, bookable: BookableRecord) => {
+    const where = [same('bookableId', bookableId), same('bookableItemId', bookableItemId), same('status', 'confirmed')];
+    return isOnce(bookable) && documents.query({ collection: `users/${uid}/bookings`, where, order: [], limit: 1 }).length > 0;
+  };
+
+  const tellInVain = async ({ before, after }: Change) => {
+    const [was, booking] = [before, after] as [BookingRecord, BookingRecord];
+    const bookable = bookableOf(documents, booking);
+    const { comesBack, left } = paymentIn('bookings', booking);
+    const back = sum([refundedOf(booking), -refundedOf(was)]);
+    const program = find(documents, programsPath, claimedProgram(booking)) as RewardProgramRecord | null;
+    const comes = [
+      back > 0 && ` You get ${priceText(documents, back, booking)} back.`,
+      !comesBack && left > 0 && ` Please ask staff for the ${priceText(documents, fromCents(left), booking)} that you paid.`,
+      pointsNote(was, program),
+    ].filter(Boolean);
+    const hasOne = hadPlace(booking, bookable);
+    if (hasOne && !comes.length) return;
+    const waitedForPlace = booking.waits !== false && !booking.placeFreeAt && bookable.type !== 'ongoing';
+    const why = waitedForPlace ? 'No place has become free for you.' : 'Staff have not confirmed your booking.';
+    const what = `${titleOf(bookable, booking)} : ${timesOf(bookable, booking).date}.`;
+    const message = messageAbout(booking, `${hasOne ? 'You had a place already.' : why} ${what}${comes.join('')}`);
+    if (message) await outbox.send(message);
+  };
+  const isInVain = ({ before, after }: Change) => !!before && !before['inVain'] && !!after?.['inVain'];
+  documents.react('who has waited in vain', 'users/{uid}/bookings/{id}', tellInVain, isInVain);
 
   documents.guardLast('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
     const [was, is] = [beginning(before), beginning(after)];
@@ -126,7 +179,7 @@ export function tellOfBookings(business: Business) {
       });
     });
 
-  sayOnce(move, (booking) => messageAbout(booking, wordsFor(booking, 'confirmed', 0, true)! + placeOf(bookableOf(documents, booking))));
+  sayOnce(move, (booking) => messageAbout(booking, wordsFor([booking], 'confirmed', 0, true)! + placeOf(bookableOf(documents, booking))));
 
   sayOnce(reminder, (booking, { isMoved }) => {
     if (isGone(find(documents, bookablesPath, booking.bookableId) as BookableRecord | null, booking, clock.now())) return null;

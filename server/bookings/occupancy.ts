@@ -4,7 +4,7 @@ import { type BookableItem, type BookableRecord, placeholdersPath } from '#domai
 import { type BookingRecord, bookedTime, wasUsed } from '#domain/bookings';
 import type { Data, QuerySpec } from '#domain/documents';
 import { type Calendar, freeTimes } from '#domain/free-times';
-import { hasWaitingList, nextInLine, peopleOf, placesTaken } from '#domain/capacity';
+import { givesPlaces, nextInLine, peopleOf, placesTaken } from '#domain/capacity';
 import type { Documents } from '../business.ts';
 import { locationOfBookable } from '../locations/location-of.ts';
 
@@ -27,31 +27,39 @@ const confirmed = (bookings: readonly Data[], { others = [], except }: Taken, bo
 
 export const same = (field: string, value: string) => ({ field, op: '==' as const, value });
 
-/** How many places of a class or event are taken. */
-export function peopleIn(documents: Reader, bookableId: string, itemId: string, taken: Taken = {}): number {
-  const where = [same('bookableId', bookableId), same('bookableItemId', itemId), same('status', 'confirmed')];
-  return placesTaken(confirmed(documents.query({ collection: 'bookings', where, order: [] }), taken, bookableId), bookableId, itemId);
-}
+const bookingsIn = (documents: Reader, bookable: BookableRecord, item: BookableItem, status: BookingRecord['status']) => {
+  const where = [same('bookableId', bookable.id), same('bookableItemId', item.id), same('status', status)];
+  return documents.query({ collection: 'bookings', where, order: [] }) as BookingRecord[];
+};
+
+/** Whether a member can have one place of a date only. */
+export const isOnce = ({ type, allowDoubleBook }: BookableRecord): boolean => type === 'recurring' && !allowDoubleBook;
 
 /** Everybody who waits for a place of a class or event that hasn't begun. */
 export function waitingFor(documents: Reader, bookable: BookableRecord, item: BookableItem, now: Date, except?: string): BookingRecord[] {
   const { startTime } = bookedTime(bookable, item, null);
-  if (!hasWaitingList(bookable, item) || (startTime && startTime <= now)) return [];
-  const where = [same('bookableId', bookable.id), same('bookableItemId', item.id), same('status', 'request')];
-  const requests = documents.query({ collection: 'bookings', where, order: [] }) as BookingRecord[];
-  return requests.filter((booking) => booking.id !== except && booking.waits !== false && !wasUsed(booking));
+  if (!givesPlaces(bookable, item) || (startTime && startTime <= now)) return [];
+  // older ones don't say it; without a limit there was never a list for them
+  const waits = (booking: BookingRecord) => booking.waits ?? !!item.capacity;
+  return bookingsIn(documents, bookable, item, 'request').filter((booking) => booking.id !== except && waits(booking) && !wasUsed(booking));
 }
 
 /** How a class or event is taken, and for whom there is a place among those who wait. */
 export function placesOf(documents: Reader, bookable: BookableRecord, item: BookableItem, now: Date, taken: Taken = {}) {
-  const number = peopleIn(documents, bookable.id, item.id, taken);
-  const free = (item.capacity ?? 0) - number;
-  const next = free > 0 ? nextInLine(waitingFor(documents, bookable, item, now, taken.except), free) : [];
+  const attending = confirmed(bookingsIn(documents, bookable, item, 'confirmed'), taken, bookable.id);
+  const number = placesTaken(attending, bookable.id, item.id);
+  const free = item.capacity ? item.capacity - number : Infinity;
+  // who has bought a place at the till meanwhile needs no second one
+  const hasOne = ({ uid }: BookingRecord) =>
+    !!uid && isOnce(bookable) && attending.some((one) => one.uid === uid && one.bookableItemId === item.id);
+  const waiting = free > 0 ? waitingFor(documents, bookable, item, now, taken.except).filter((one) => !hasOne(one)) : [];
+  const next = nextInLine(waiting, free);
   const { startTime } = bookedTime(bookable, item, null);
   const lastHour = startTime && new Date(startTime.getTime() - hour);
+  const isLastHour = !!lastHour && lastHour <= now;
   // from then on newcomers can have these places, too
-  const held = lastHour && lastHour <= now ? 0 : next.reduce((sum, party) => sum + peopleOf(party), 0);
-  return { number, held, next, lastHour };
+  const held = !item.capacity || isLastHour ? 0 : next.reduce((sum, party) => sum + peopleOf(party), 0);
+  return { number, held, next, lastHour, isLastHour };
 }
 
 /** A query for the bookings of a calendar between two moments. */

@@ -1,16 +1,20 @@
-/** Refunds for people on the waiting list who didn't get a place. */
+/** What becomes of people who asked for something that nobody confirmed until it was over. */
 
 import { type BookingRecord, claimedProgram, pointsPaid, wasUsed } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
+import { lastSegment } from '#domain/paths';
 import { type RewardProgramRecord, programsPath } from '#domain/rewards';
 import type { Business } from '../business.ts';
+import { changeDataOnce } from '../data-change.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
+import { inBatches } from '../in-batches.ts';
 import { giveAllBack } from '../payments/payment-ledger.ts';
 import { awarding } from '../rewards/stamps.ts';
+import { same } from './occupancy.ts';
 
 const kind = 'waited in vain';
 
@@ -39,29 +43,44 @@ export function givingAllBack(
   };
 }
 
-/** When the waiting list is over, for a booking that was paid by card or with stamps. */
-const overAt = (booking: Partial<BookingRecord> | null): Date | null =>
-  booking?.status === 'request' && !wasUsed(booking as BookingRecord) && (paidByCard(booking) || booking.claimsTaken)
-    ? (booking.endTime ?? booking.startTime ?? null)
-    : null;
+/** When it is over, for what somebody still waits for. */
+function overAt(booking: Partial<BookingRecord> | null): Date | null {
+  if (booking?.status !== 'request' || booking.inVain || wasUsed(booking as BookingRecord)) return null;
+  const over = booking.endTime ?? booking.startTime;
+  return over instanceof Date ? over : null;
+}
 
-/** Refunds everything to those who are still waiting then. */
-export function refundWaitlist(business: Business) {
+/** Those who are still waiting then have waited in vain, and get everything back. */
+export async function refundWaitlist(business: Business) {
   const { clock, documents, jobs } = business;
+  /** What was over already when it was noted, or came back from the archive, is no news to anybody: money goes back, and that is all. */
+  const watch = (id: string, at: Date, isNews = at > clock.now()) => jobs.schedule({ kind, key: id, at, data: { id, isNews } });
 
   documents.guardLast('bookings/{id}', ({ params, before, after }) => {
     const at = overAt(after);
-    if (at && at.getTime() !== overAt(before)?.getTime()) void jobs.schedule({ kind, key: params['id']!, at, data: { id: params['id'] } });
+    if (at && at.getTime() !== overAt(before)?.getTime()) void watch(params['id']!, at);
   });
 
-  jobs.handle(kind, async ({ id }) => {
+  jobs.handle(kind, async ({ id, isNews }) => {
     const { business: path, archive } = copiesOf('bookings', { id });
     const booking = (documents.read(path) ?? documents.read(archive!)) as BookingRecord | null;
     const at = overAt(booking);
     if (!booking || !at) return;
-    if (at > clock.now()) return jobs.schedule({ kind, key: id, at, data: { id } });
+    if (at > clock.now()) return watch(id, at);
 
     const { writes, fields } = givingAllBack(business, { ...booking, id });
-    if (writes.length) await documents.write([...writes, ...changeCopies(documents, 'bookings', { ...booking, id }, fields)]);
+    const changes = { ...fields, ...(isNews && { inVain: true }) };
+    if (isNews || writes.length) await documents.write([...writes, ...changeCopies(documents, 'bookings', { ...booking, id }, changes)]);
+  });
+
+  // Version 6.1 watched only what was paid
+  await changeDataOnce(business, 'bookings:who waits in vain', async () => {
+    const where = [same('status', 'request')];
+    const watched: Promise<void>[] = [];
+    await inBatches(await documents.seek({ collection: 'bookings', where, order: [] }), (path) => {
+      const at = overAt(documents.read(path));
+      if (at && at > clock.now()) watched.push(watch(lastSegment(path), at));
+    });
+    await Promise.all(watched);
   });
 }

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import type { Data } from '#domain/documents';
+import { newDiscountCode } from '#domain/discounts';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
@@ -128,7 +129,7 @@ test('requests that don’t wait for a place are left to staff', async () => {
   const { book, booking, catLeaves, change, changeItem, documents, states } = business;
   const [anna, ben, dora] = (await people(business, 3)) as [Person, Person, Person];
   await changeItem({ full: true });
-  const closed = await book(anna, 1, 'request');
+  const closed = await book(anna, 1, 'request', { bookableItem: { price: 20, full: true } });
   await changeItem({ full: false });
   await catLeaves();
   const noted = { ...booking(ben, { status: 'request', mode: 'pos', sentAt: business.clock.now() }), id: 'noted' };
@@ -204,4 +205,103 @@ test('who leaves the waiting list gets everything back, and has earned nothing',
   assert.equal(documents.read(`cardPayments/${paymentIntentId}`)!['refunds'][`bookings/${byCard['id']}`], 2050);
   assert.equal(documents.read(`users/${anna.uid}/bookings/${byCard['id']}`)!['refundedAmount'], 20.5);
   assert.deepEqual([anna, ben].map(points), [0, 7]);
+});
+
+test('in the last hour nobody is confirmed unasked, and whoever only waits can leave until it begins', async () => {
+  await using business = await fullClass({ autoRefundOnUserCancelPercentage: 100 });
+  const { book, catLeaves, change, documents, leave, pay, signIn, states, told, until } = business;
+  const [anna, ben] = (await people(business, 2)) as [Person, Person];
+  const paymentIntentId = await pay(anna, 20);
+  const annas = await book(anna, 1, 'request', { paid: true, paymentMethod: 'stripe', paymentAmount: 20, paymentIntentId });
+  await change({ allowUserCancel: false, userCantCancelWithinXDaysPrior: 2 });
+  const bens = await book(ben, 1, 'request');
+  until(new Date(later.getTime() - hour / 60));
+  await catLeaves();
+  assert.deepEqual(await states(annas, bens), ['request', 'request']);
+  for (const person of [anna, ben]) assert.deepEqual(told(person), ['A place has become free, and staff will confirm whether it is yours']);
+  await leave(await signIn(anna), annas);
+  await leave(await signIn(ben), bens);
+  assert.deepEqual(await states(annas, bens), ['cancelled', 'cancelled']);
+  assert.equal(documents.read(`cardPayments/${paymentIntentId}`)!['refunds'][`bookings/${annas['id']}`], 2000);
+});
+
+test('without a limit, who waits gets what newcomers get', async () => {
+  await using business = await fullClass({ autoConfirm: false });
+  const { book, change, changeItem, item, states, told } = business;
+  const [anna, ben, dora] = (await people(business, 3)) as [Person, Person, Person];
+  const waits = await book(anna, 1, 'request');
+  await changeItem({ capacity: null });
+  const asks = await book(ben, 1, 'request');
+  assert.deepEqual(await states(waits, asks), ['request', 'request'], 'staff decide about both');
+  assert.deepEqual([anna, ben].map((person) => told(person).length), [1, 0]); // prettier-ignore
+  await change({ autoConfirm: true });
+  assert.deepEqual(await states(waits, asks), ['confirmed', 'request']);
+  assert.deepEqual(await states(await book(dora, 1, 'confirmed')), ['confirmed']);
+  assert.partialDeepStrictEqual(item(), { number: 12, held: 0 });
+});
+
+test('who buys a place at the till while waiting gets no second one, unless the class allows that', async () => {
+  for (const allowDoubleBook of [false, true]) {
+    await using business = await fullClass({ allowDoubleBook });
+    const { book, booking, catLeaves, documents, states } = business;
+    const [anna, ben] = (await people(business, 2)) as [Person, Person];
+    const first = await book(anna, 1, 'request');
+    const second = await book(ben, 2, 'request');
+    const sold = { ...booking(anna, { mode: 'pos', sentAt: business.clock.now() }), id: 'sold' };
+    await documents.write([{ type: 'set', path: 'bookings/sold', data: sold }]);
+    await catLeaves();
+    assert.deepEqual(await states(first, second), [allowDoubleBook ? 'confirmed' : 'request', 'request']);
+  }
+});
+
+test('who has waited in vain is told what comes back, and has used up no code', async () => {
+  await using business = await fullClass();
+  const { book, call, documents, pay, signIn, states, told, until } = business;
+  const [anna, ben, dora] = (await people(business, 3)) as [Person, Person, Person];
+  const codes = [{ singleUse: true }, { firstPurchase: true }].map((own, place) =>
+    newDiscountCode({ code: `CODE${place}`, type: 'fixed', fixedDiscount: 5, ...own }),
+  );
+  await documents.write([{ type: 'merge', path: 'checkoutSettings/checkoutSettings', data: { discountCodes: codes } }]);
+  const withCode = (place: number, more: Data) => ({ bookableItem: { price: 15 }, activeDiscountCode: codes[place], ...more });
+  const paymentIntentId = await pay(anna, 15);
+  const annas = await book(anna, 1, 'request', withCode(0, { paid: true, paymentMethod: 'stripe', paymentAmount: 15, paymentIntentId }));
+  const bens = await book(ben, 1, 'request', withCode(1, {}));
+  const claim = async (person: Person, place: number) =>
+    (await call('stripeExpressApp/discounts/claim', { code: `CODE${place}`, kind: 'bookable', id: 'yoga' }, person)).body.message ?? null;
+  assert.match(await claim(anna, 0), /used this code already/);
+  assert.match(await claim(ben, 1), /only for first purchases/);
+
+  until(new Date(later.getTime() + hour));
+  const noted = { ...annas, id: 'noted', uid: dora.uid, paid: false, paymentIntentId: '' };
+  await documents.write(
+    ['bookings', `users/${dora.uid}/bookings`].map((folder) => ({ type: 'set', path: `${folder}/noted`, data: noted })),
+  );
+  assert.deepEqual(await states(annas, bens), ['request', 'request']);
+  const nothing = 'No place has become free for you. yoga - mon : Wed 9 Jan, 6:00 PM.';
+  const texts = sent(business).flatMap((message) => ('text' in message ? [message.text.split('\n')[0]] : []));
+  assert.deepEqual(texts.filter((text) => text?.startsWith('No place')).sort(), [nothing, `${nothing} You get $15 back.`]);
+  assert.deepEqual([anna, ben, dora].map((person) => told(person).length), [1, 1, 0]); // prettier-ignore
+  assert.equal(documents.read(`users/${anna.uid}/bookings/${annas['id']}`)!['refundedAmount'], 15);
+  assert.deepEqual([await claim(await signIn(anna), 0), await claim(await signIn(ben), 1)], [null, null]);
+});
+
+test('who waits since before the update is told, too, but not of what was over by then', async (context) => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'in-vain-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  {
+    await using business = await fullClass({}, { dataDir });
+    const { book, db, documents, states } = business;
+    const [anna, ben] = (await people(business, 2)) as [Person, Person];
+    const waits = await book(anna, 1, 'request');
+    const over = { ...waits, id: 'over', uid: ben.uid, startTime: new Date(0), endTime: new Date(hour) };
+    await documents.write(['bookings', `users/${ben.uid}/bookings`].map((folder) => ({ type: 'set', path: `${folder}/over`, data: over })));
+    await states(waits);
+    await documents.write([], () => db.exec("DELETE FROM jobs; DELETE FROM seeded WHERE name = 'bookings:who waits in vain'"));
+  }
+  await using business = await testBusiness({ dataDir });
+  business.clock.move({ seconds: (later.getTime() + hour - business.clock.now().getTime()) / 1000 });
+  await allDone(business);
+  const texts = sent(business).flatMap((message) => ('text' in message && message.text.startsWith('No place') ? [message.text] : []));
+  assert.equal(texts.length, 1);
+  assert.match(texts[0]!, /Wed 9 Jan/);
 });

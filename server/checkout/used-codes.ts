@@ -1,3 +1,4 @@
+import { cameToNothing } from '#domain/bookings';
 import type { DiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { isMap } from '#domain/encoding';
@@ -21,8 +22,10 @@ const sales: Sale[] = [
   {
     collections: ['bookings', 'bookingsArchive'],
     codes: ({ activeDiscountCode }) => [activeDiscountCode],
-    isGone: ({ status, refundedAmount, bookableItem }) =>
-      status === 'cancelled' || (refundedAmount > 0 && refundedAmount >= amountIn(bookableItem?.price)),
+    isGone: (booking) => {
+      const { refundedAmount, bookableItem } = booking;
+      return cameToNothing(booking) || (refundedAmount > 0 && refundedAmount >= amountIn(bookableItem?.price));
+    },
   },
 ];
 

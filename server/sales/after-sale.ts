@@ -1,5 +1,6 @@
 /** Purchase history: keeps each person's `lastPurchase` and tells them when an order is shipped. */
 
+import { cameToNothing } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { amountIn } from '#domain/money';
@@ -28,10 +29,11 @@ const purchases = {
   bookings: {
     madeAt: 'sentAt',
     hadPrice: ({ bookableItem, discountApplied }) => anyOf(bookableItem?.price, discountApplied),
-    isGone: ({ status, paid, bookableItem, refundedAmount, claimsTaken, refundedPoints }) =>
-      status === 'cancelled' &&
-      (!paid || amountIn(refundedAmount) >= amountIn(bookableItem?.price)) &&
-      (!claimsTaken || amountIn(refundedPoints) > 0),
+    isGone: (booking) => {
+      const { paid, bookableItem, refundedAmount, claimsTaken, refundedPoints } = booking;
+      const hasBack = !paid || amountIn(refundedAmount) >= amountIn(bookableItem?.price);
+      return cameToNothing(booking) && hasBack && (!claimsTaken || amountIn(refundedPoints) > 0);
+    },
   },
   subscriptions: { madeAt: 'created', hadPrice: () => true },
 } satisfies Record<string, Purchase>;

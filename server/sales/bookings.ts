@@ -29,7 +29,7 @@ function judgeBooking(shop: Shop, change: Guarded, booking: BookingRecord) {
   const offer = offerOf(shop.documents, booking.bookableId, booking.bookableItemId) ?? refuse(gone.item);
   const location = locationOfBookable(shop.documents, offer.bookable);
   const sale = memberSale(shop, change, 'bookings', booking, location);
-  judgeOffer(sale, offer);
+  judgeOffer(sale, offer, booking);
   judgeNumber(booking, offer);
   const status = judgePlace(sale, booking, offer);
   const claim = judgeBookingDiscount(sale, booking, offer);
@@ -81,6 +81,7 @@ function accept(sale: MemberSale, booking: BookingRecord, { bookable, item }: Of
     // the waiting list is sorted by it
     sentAt: change.time,
     cancelledBy: null,
+    inVain: false,
     redeemed: !!bookable['autoRedeem'],
     staffAddedUrl: null,
     reminders: [],

@@ -7,7 +7,7 @@ import { type Data, DocumentError } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import { bookableUntil } from '#domain/free-times';
 import { isOpenToGroups } from '#domain/visibility';
-import { type Taken, isFree, placesOf, same } from '../bookings/occupancy.ts';
+import { type Taken, isFree, isOnce, placesOf, same } from '../bookings/occupancy.ts';
 import type { Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -27,9 +27,11 @@ export function offerOf(documents: Pick<Documents, 'read'>, bookableId: unknown,
   return item ? { bookable, item } : null;
 }
 
-export function judgeOffer({ person: { groups } }: MemberSale, { bookable, item }: Offer) {
+export function judgeOffer({ person: { groups } }: MemberSale, { bookable, item }: Offer, { bookableItem: seen }: BookingRecord) {
   const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
-  if (bookable['disabled'] || !isOpen(bookable) || !isOpen(item)) refuse(gone.item);
+  // staff may have called it off while it was being paid for
+  const isClosed = bookable.disabled || (item.full && !seen?.full);
+  if (isClosed || !isOpen(bookable) || !isOpen(item)) refuse(gone.item);
 }
 
 export function judgeNumber({ number }: BookingRecord, { bookable }: Offer) {
@@ -44,13 +46,14 @@ export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offe
   const reserved = reservedFor(sale, booking);
   const taken = { others: paying.others(uid, 'bookings'), except: booking.id };
   const isAppointment = bookable.type === 'ongoing';
-  if (!isAppointment) judgeDate(booking, offer, change.time);
+  if (!isAppointment) judgeDate(booking, offer, reserved ? null : change.time);
   else if (!(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
   else if (!reserved) judgeTime(documents, offer, booking.startTime, change.time, taken);
-  if (bookable.type === 'recurring' && !bookable.allowDoubleBook) judgeOnlyOne(sale, booking);
+  if (isOnce(bookable)) judgeOnlyOne(sale, booking);
 
   const { number, held } = isAppointment ? { number: 0, held: 0 } : placesOf(documents, bookable, item, change.time, taken);
-  const status: BookingRecord['status'] = reserved?.['status'] ?? bookingStatus(bookable, item, booking.number, number + held);
+  const kept: BookingRecord['status'] | null = item.full ? null : reserved?.['status'];
+  const status = kept ?? bookingStatus(bookable, item, booking.number, number + held);
   if (booking.status !== status) refuse(gone.place);
   return status;
 }
@@ -63,11 +66,11 @@ function reservedFor({ uid, paying }: MemberSale, booking: BookingRecord): Data 
   return paying.take(uid, 'bookings', (one) => wanted(one) === own);
 }
 
-/** A date of a class, or an event: it has to be the one that the member saw, and not long past. */
-function judgeDate({ startTime: seen }: BookingRecord, { bookable, item }: Offer, now: Date) {
+/** A date of a class, or an event: it has to be the one that the member saw, and not long past. Without `now` it was reserved in time. */
+function judgeDate({ startTime: seen }: BookingRecord, { bookable, item }: Offer, now: Date | null) {
   const { startTime } = bookedTime(bookable, item, null);
   if (!startTime) return;
-  if (!isStillOffered(bookable, startTime, now)) refuse(gone.item);
+  if (now && !isStillOffered(bookable, startTime, now)) refuse(gone.item);
   if (seen instanceof Date && seen.getTime() !== startTime.getTime()) refuse(gone.place);
 }
 

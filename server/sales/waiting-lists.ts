@@ -36,13 +36,15 @@ export function keepWaitingLists({ clock, documents, jobs }: Business, paying: P
     if (!bookable || !item) return;
     const now = clock.now();
     const waiting = waitingFor(documents, bookable, item, now);
-    const { next } = placesOf(documents, bookable, item, now, { others: others() });
+    const { next, isLastHour } = placesOf(documents, bookable, item, now, { others: others() });
     const getsOne = new Set(next.map(({ id }) => id));
+    // without a limit they get what newcomers get
+    const isGiven = !isLastHour && (item.capacity || bookable.autoConfirm);
     await documents.write(
       waiting.flatMap((booking) => {
         const isNext = getsOne.has(booking.id);
         // nobody is bound to come who can't be told, or couldn't get out of it
-        const isSure = isNext && booking.uid && isFreeToCancel(booking, now);
+        const isSure = isNext && isGiven && booking.uid && isFreeToCancel(booking, now);
         if (!isSure && isNext === !!booking.placeFreeAt) return [];
         return changeCopies(documents, 'bookings', booking, isSure ? { status: 'confirmed' } : { placeFreeAt: isNext ? now : null });
       }),

@@ -11,6 +11,7 @@ import {
   bookedTime,
   bookingTitle,
   bookingTotal,
+  cameToNothing,
   cancelRefund,
   changeProblem,
   claimedProgram,
@@ -72,7 +73,7 @@ const statuses: Partial<Record<string, Badge>> = {
           [amount]="total() ? money(total(), its) : null"
           [note]="note()"
         >
-          @if (its.status === 'request' && its.placeFreeAt) {
+          @if (its.status === 'request' && its.placeFreeAt && !its.inVain) {
             <p>A place has become free. Staff will confirm whether it is yours.</p>
           }
         </app-summary>
@@ -178,7 +179,7 @@ export class BookingDetailsPage {
   protected readonly note = computed(() => {
     const its = this.booking()!;
     if (its.refundedAmount && its.refundedAmount >= this.total()) return 'Refunded';
-    return its.paid ? 'Paid' : its.status === 'cancelled' ? null : 'To be paid';
+    return its.paid ? 'Paid' : cameToNothing(its) ? null : 'To be paid';
   });
   protected readonly place = computed(() =>
     placeText(this.locations.returnLocationObjectFromId(this.locations.standing(this.booking()!.location))),

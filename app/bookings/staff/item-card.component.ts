@@ -23,7 +23,7 @@ function badgesOf(booking: BookingRecord): Badge[] {
     [status === 'request' && booking.placeFreeAt && 'place free', 'success'],
     [refunded && 'refunded', 'warning'],
     // Nobody but staff can give back what was paid at the studio
-    [booking.calledOff && paymentIn('bookings', booking).left > 0 && 'to refund', 'danger'],
+    [(booking.calledOff || booking.inVain) && paymentIn('bookings', booking).left > 0 && 'to refund', 'danger'],
     [isComing && (paid ? 'paid' : 'unpaid'), paid ? 'medium' : 'danger'],
   ];
 }

@@ -1,0 +1,47 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { put } from '../../tests/business.ts';
+import { openStudio } from '../../tests/open-studio.ts';
+import { later } from '../../tests/studio.ts';
+
+const called = { bookableId: 'yoga', dates: ['mon'] };
+const refused = /can't be booked any more/;
+
+test('what is called off while somebody pays for it is refused to them, but not to staff', async () => {
+  await using business = await openStudio();
+  const { booking, call, change, check, documents, done, item, store } = business;
+  await change('yoga', ['recurringOptions.bookableItems', [{ ...item('yoga'), capacity: 9 }]]);
+  const [anna, ben, cleo] = [await business.member(), await business.member(), await business.member()];
+  const paid = async (person: typeof anna, record: Data) => {
+    const paymentIntentId = await business.pay(person, 20);
+    return { ...record, paid: true, paymentMethod: 'stripe', paymentAmount: 20, paymentIntentId };
+  };
+  const annas = await paid(anna, booking(anna, { startTime: later }));
+  assert.equal(await check(anna, annas), null);
+  const bens = await paid(ben, booking(ben, { startTime: later, status: 'request' }));
+  assert.equal(await check(ben, bens), null);
+  const cleos = await paid(cleo, booking(cleo, { startTime: later, status: 'request' }));
+
+  await call('stripeExpressApp/bookings/callOff', called, await business.member('staff'));
+  await done();
+  await assert.rejects(store(anna, annas), refused);
+  await assert.rejects(store(anna, { ...annas, bookableItem: { price: 20, full: true } }), /no longer available/);
+  await assert.rejects(store(ben, bens), refused, 'nobody waits for it either');
+  await assert.rejects(store(cleo, cleos), refused, 'without a reservation');
+  await documents.write([put('bookings/sold', booking(cleo, { mode: 'pos' }))]);
+  assert.equal(documents.read('bookings/sold')!['status'], 'confirmed');
+});
+
+test('who begins to pay in time gets the place, though booking closes meanwhile', async () => {
+  await using business = await openStudio();
+  const { booking, change, check, store, until } = business;
+  await change('yoga', ['inappPayment', 'optional']);
+  await until(new Date(later.getTime() - 30_000));
+  const [anna, ben] = [await business.member(), await business.member()];
+  const annas = booking(anna, { startTime: later });
+  assert.equal(await check(anna, annas), null);
+  await until(new Date(later.getTime() + 30_000));
+  await assert.rejects(store(ben, booking(ben, { startTime: later })), refused);
+  assert.equal((await store(anna, annas))['status'], 'confirmed');
+});
