@@ -170,6 +170,29 @@ export interface SubscriptionRecord {
   /** It ended with the test mode, so nobody is told. */
   onlyTried?: boolean;
   reasonWhyCancelled?: string;
+  /** The till asks for this, as long as staff haven't said that somebody shall have the same twice. */
+  onlyIfNew?: boolean;
+  /** What it was for, until staff merged that. */
+  mergedFrom?: string | null;
+}
+
+/** What somebody pays, and how often. */
+export function priceOf({ subscribable, planId }: Pick<SubscriptionRecord, 'subscribable' | 'planId'>) {
+  const plan = subscribable.plans?.find(({ stripePlanId }) => stripePlanId === planId);
+  return { amount: plan?.price ?? subscribable.amount, interval: plan?.interval ?? subscribable.interval };
+}
+
+/** Whether one has ended because staff merged what it was for with something else that its owner has, too. */
+export const endsMerged = (before: Data | null, after: Data | null): boolean =>
+  before?.['status'] === 'active' && after?.['status'] === 'cancelled' && before['subscribableId'] !== after['subscribableId'];
+
+/** Until when these charges of the card provider have paid for one; null where none says so. */
+export function paidUntil(payments: readonly Data[]): Date | null {
+  const ends = payments
+    .filter(({ status }) => status !== 'failed')
+    .flatMap(({ invoice }) => ((invoice?.data?.object?.lines?.data ?? []) as Data[]).map(({ period }) => Number(period?.end) || 0));
+  const last = Math.max(0, ...ends);
+  return last ? new Date(last * 1000) : null;
 }
 
 interface Subscriber {

@@ -40,7 +40,7 @@ test('what each operation sends', async () => {
       (c) => c.addProductPricingPlan('prod', 'month', 1999, 'Gold', 'city'),
       'post stripeExpressApp/product/addplan {"productid":"prod","currency":"nzd","interval":"month","amount":1999,"nickname":"Gold"}',
     ],
-    [(c) => c.unsubscribeToPlan('plan', 'cus'), 'put stripeExpressApp/unsubscribe {"planId":"plan","customerId":"cus"}'],
+    [(c) => c.unsubscribeToPlan('plan', 'cus', 'a'), 'put stripeExpressApp/unsubscribe {"planId":"plan","customerId":"cus","id":"a"}'],
     [
       (c) => c.addWebhook('/webhook/subscription/payment_failed', ['invoice.payment_failed']),
       'post stripeExpressApp/webhook/add {"url":"https://studio.example/functions/stripeExpressApp/webhook/subscription/payment_failed","enabled_events":["invoice.payment_failed"]}',

@@ -27,6 +27,8 @@ interface SubscribedFor {
   /** Several may sell the same plan, and people can have each of them. */
   subscribableId?: string;
   recordId?: string;
+  /** Staff have said that somebody shall have it twice. */
+  anyway?: boolean;
   /** The card's owner is there, and can answer what its bank asks. Then a payment may be left open. */
   ownerAnswers?: true;
 }
@@ -134,7 +136,9 @@ export abstract class CloudOperations {
     firstValueFrom(this.post<PlanChange>('subscribe/cost', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour }));
   editPlan = (subscriptionId: string, newPlanId: string, oldPlanId: string, prorationBehaviour: string, date?: number) =>
     this.post('subscribe/edit', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour, date });
-  unsubscribeToPlan = (planId: string, customerId: string) => this.cloud.put('stripeExpressApp/unsubscribe', { planId, customerId });
+  /** Ends the subscription with this `id`. */
+  unsubscribeToPlan = (planId: string, customerId: string, id: string) =>
+    this.cloud.put('stripeExpressApp/unsubscribe', { planId, customerId, id });
   addWebhook = (path: string, events: string[]) =>
     this.post<{ secret: string }>('webhook/add', { url: this.api + path, enabled_events: events });
 
@@ -165,7 +169,8 @@ export abstract class CloudOperations {
     firstValueFrom(this.post<{ byHand: LeftByHand[] }>('bookings/callOff', { bookableId, dates, keepsBookings }));
   updateBookables = () => this.post('bookables/update');
   checkInventory = (cart: Data[], activeLocation: string) => this.post<Data[]>('product/inventory', { cart, activeLocation });
-  heldRecords = (path: string, name?: string) => firstValueFrom(this.post<HeldRecords>('records/held', { path, name }));
+  heldRecords = (path: string, name?: string, into?: string) =>
+    firstValueFrom(this.post<HeldRecords>('records/held', { path, name, into }));
   /** How many people would get this notification. */
   notificationReach = (notification: NotificationRecord) =>
     firstValueFrom(this.post<Reach>('notifications/reach', { notification: encode(notification) }));

@@ -6,14 +6,16 @@ export interface HeldRecords {
   header: string | null;
   /** "12 people pay for this.", and what becomes of that if it is deleted. */
   told: readonly { has: string; after: string }[];
+  /** What becomes of people who have it and the other one with which it is merged. */
+  both: readonly string[];
 }
 
 /** What members have of a record, for staff who are about to delete or merge it. */
 export function heldRecords() {
   const payments = inject(PaymentService);
-  return (path: string, name?: string): Promise<HeldRecords> =>
-    payments.heldRecords(path, name).catch((failure: unknown) => {
+  return (path: string, name?: string, into?: string): Promise<HeldRecords> =>
+    payments.heldRecords(path, name, into).catch((failure: unknown) => {
       console.error(failure);
-      return { header: null, told: [{ has: 'What members have of it can’t be looked up now.', after: '' }] };
+      return { header: null, told: [{ has: 'What members have of it can’t be looked up now.', after: '' }], both: [] };
     });
 }

@@ -60,8 +60,9 @@ export class MergeAssetService {
     if (!target) return;
 
     const [name, other] = [item, target].map((one) => `"${one[nameField]}"`);
-    const { told } = await this.heldRecords(path + item.id, name);
+    const { told, both } = await this.heldRecords(path + item.id, name, target.id);
     const moving = told.length ? ['', ...told.map(({ has }) => has), `"Merge and Delete" takes that along to ${other}.`] : [];
+    if (both.length) moving.push('', ...both);
     const { role } = await this.overlays.ask({
       header: 'Confirm',
       message: [`Are you sure you want to merge ${name} into ${other}`, ...moving].join('\n'),

@@ -6,10 +6,12 @@ import { copiesOf } from '#domain/copies';
 import { DocumentError } from '#domain/documents';
 import { storedAnswer } from '#domain/forms/answers';
 import { newSubmission } from '#domain/forms/form';
-import { newSubscription } from '#domain/subscriptions';
-import { toldName } from '#domain/user-records';
+import { type SubscriptionRecord, newSubscription, priceOf } from '#domain/subscriptions';
+import { type UserRecord, toldName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
+import type { ApiError } from '../core/cloud-api';
 import { placeTimeWriter } from '../core/dates';
+import { moneyWriter } from '../core/money';
 import { setCopies } from '../core/update-copies';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -29,6 +31,7 @@ export class SubmissionService {
   private readonly auth = inject(AuthService);
   private readonly pos = inject(PosTransaction);
   private readonly customer = inject(CustomerStepsService);
+  private readonly money = moneyWriter();
   private readonly time = placeTimeWriter();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
@@ -48,13 +51,16 @@ export class SubmissionService {
 
   /** Tells staff how it went. Once nothing is left of the transaction, the till begins anew. */
   async submit(): Promise<void> {
+    const held = this.pos.subscribableCart().length ? await this.overlays.busy(() => this.heldAlready()) : [];
+    const payTwice = [...held, 'Another one is charged besides.'].join(' ');
+    if (held.length && !(await this.overlays.confirm('Sell it all the same?', payTwice, 'Sell anyway'))) return;
     const taken = this.pos.bookingCart().length ? await this.overlays.busy(() => this.takenTimes()) : [];
     const bookAnyway = (problem: string) => this.overlays.confirm('Book all the same?', problem, 'Book anyway');
     if (taken.length && !(await bookAnyway(taken.join('\n')))) return;
     const run = (anyway: boolean) =>
       this.overlays.busy(
         (say) =>
-          this.run(anyway, say).then(
+          this.run({ anyway, twice: held.length > 0 }, say).then(
             () => null,
             (error: Error) => error,
           ),
@@ -105,7 +111,30 @@ export class SubmissionService {
     });
   }
 
-  private async run(anyway: boolean, say: Say): Promise<void> {
+  /** Memberships that the customer has by now, or that are in this transaction twice. The backend refuses those of which nobody was asked. */
+  private async heldAlready(): Promise<string[]> {
+    const { database, pos } = this;
+    const lines = pos.subscribableCart();
+    const email = pos.addDesignation() && pos.emailNameSearch()?.trim().toLowerCase();
+    const find = async () => {
+      const people = email ? await database.collection<UserRecord>('users').where('email', '==', email).limit(1).get() : [];
+      const uid = pos.returnUserProperty('uid') ?? people[0]?.uid;
+      if (!uid) return [];
+      return database.collection<SubscriptionRecord>('subscriptions').where('uid', '==', uid).where('status', '==', 'active').get();
+    };
+    const stored = await find().catch((error: unknown) => (console.error(error), []));
+    const held = stored.filter(({ id }) => !lines.some((line) => line.id === id));
+    return lines.flatMap(({ subscribable }, place) => {
+      const { id, title } = subscribable;
+      const own = held.find(({ subscribableId }) => subscribableId === id);
+      const isFirst = !lines.slice(0, place).some((line) => line.subscribable.id === id);
+      if (!own) return isFirst ? [] : [`"${title}" is in this transaction twice.`];
+      const { amount, interval } = priceOf(own);
+      return isFirst ? [`They have "${title}" already, for ${this.money(amount, own.subscribable)} each ${interval}.`] : [];
+    });
+  }
+
+  private async run({ anyway, twice }: { anyway: boolean; twice: boolean }, say: Say): Promise<void> {
     const { pos, customer } = this;
     // what applies to somebody new by itself changes no price that staff have read
     const lines = { cart: pos.cart(), bookingCart: pos.bookingCart() };
@@ -119,13 +148,13 @@ export class SubmissionService {
       await customer.addCard().catch(stopping('Could not add card.'));
     }
     await this.sale.sell(lines, anyway, say);
-    await this.subscribe(say);
+    await this.subscribe(twice, say);
     failed.push(...(await this.submitForms(say)));
     if (failed.length)
       throw new Stop(failed.join('\n'), { header: 'Not Saved', subHeader: 'Press "Submit" to try again. All else is done.' });
   }
 
-  private async subscribe(say: Say): Promise<void> {
+  private async subscribe(twice: boolean, say: Say): Promise<void> {
     const lines = this.pos.subscribableCart();
     if (!lines.length) return;
     const card = this.pos.paymentSource();
@@ -134,17 +163,21 @@ export class SubmissionService {
     }
     say(`Adding subscription${plural(lines)}`);
     for (const line of lines) {
-      await this.once(`subscriptions/${line.id}`, () => this.submitSubscribe(line, card.id)).catch(
-        stopping('', { header: 'Transaction Failed' }),
+      await this.once(`subscriptions/${line.id}`, () => this.submitSubscribe(line, card.id, twice)).catch(
+        (error: ApiError | DocumentError) => {
+          const isTold = error instanceof DocumentError ? error.code === 'taken' : error.status === 409;
+          return stopping(isTold ? error.message : '', { header: 'Transaction Failed' })(error);
+        },
       );
       this.pos.subscribableCart.update((left) => left.filter(({ id }) => id !== line.id));
     }
   }
 
-  private async submitSubscribe({ id, subscribable, plan }: SubscriptionLine, cardId: string): Promise<void> {
+  private async submitSubscribe({ id, subscribable, plan }: SubscriptionLine, cardId: string, anyway: boolean): Promise<void> {
     const { uid, stripeCustomerId: customerId, ...person } = this.pos.customer();
     const planId = plan?.stripePlanId ?? subscribable.stripePlanId;
-    const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, { subscribableId: subscribable.id, recordId: id });
+    const what = { subscribableId: subscribable.id, recordId: id, anyway };
+    const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, what);
     const batch = this.database.batch();
     const record = newSubscription({ uid: uid!, ...person }, subscribable, {
       id,
@@ -154,7 +187,7 @@ export class SubmissionService {
       shippingAddress: this.pos.selectedShippingAddress(),
       location: subscribable.availableAt || this.auth.getCurrentActiveLocationLid(),
     });
-    setCopies(batch, 'subscriptions', record);
+    setCopies(batch, 'subscriptions', anyway ? record : { ...record, onlyIfNew: true });
     await batch.commit();
   }
 

@@ -83,7 +83,7 @@ export class SubscribablesService {
     try {
       await this.overlays.busy(async () => {
         const customerId = subscription.customerId ?? (await this.database.doc<UserRecord>(`users/${uid}`).get())?.stripeCustomerId;
-        await firstValueFrom(this.payments.unsubscribeToPlan(subscription.planId, customerId ?? ''));
+        await firstValueFrom(this.payments.unsubscribeToPlan(subscription.planId, customerId ?? '', subscription.id));
       });
     } catch (failure) {
       console.error(failure);

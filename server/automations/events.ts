@@ -4,6 +4,7 @@ import { type Copied, copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { formsPath, isSaved } from '#domain/forms/form';
 import { segmentsPath } from '#domain/segments';
+import { endsMerged } from '#domain/subscriptions';
 import { supportPath } from '#domain/support';
 import { textOf } from '#domain/encoding';
 import type { Business, Change, Documents } from '../business.ts';
@@ -48,7 +49,8 @@ const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(cha
   },
   subscription: {
     pattern: 'subscriptions/{id}',
-    isEvent: (change) => !!change.after && isChanged(change, 'status') && !change.after['onlyTried'],
+    isEvent: (change) =>
+      !!change.after && isChanged(change, 'status') && !change.after['onlyTried'] && !endsMerged(change.before, change.after),
   },
   // Forms without review are only stored there, and so are those that members save for themselves.
   form: {

@@ -11,10 +11,10 @@ import type { Data } from '#domain/documents';
 import { newNote, newNotebook, notesPath } from '#domain/notes';
 import { newReminder, remindersPath } from '#domain/reminders';
 import { balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
-import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
+import { type SubscribableRecord, newSubscribable, newSubscription, subscribablesPath } from '#domain/subscriptions';
 import { type Person, put, testBusiness } from '../../tests/business.ts';
 import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
-import { allDone } from '../../tests/wait-for-jobs.ts';
+import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 
 const { bookables, forms, notebooks, pages, products, sequences } = features;
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
@@ -78,6 +78,7 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
       },
       { has: '"it" is used in "Lounge" and "Welcome".', after: 'Look there when it is gone.' },
     ],
+    both: [],
   });
 
   const groups = () => documents.query({ collection: `users/${anna.uid}/groups`, where: [], order: [] }).map(({ id }) => id as string);
@@ -109,6 +110,50 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
     clearerAssetIds: ['platinum'],
   });
   assert.equal((await held(business, `${subscribablesPath}/platinum`)).told[0].has, '1 person pays for "it".');
+});
+
+test('who has both of two memberships that are merged keeps one, pays for one and is told; who has one twice keeps that', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const { record, gold, planOf } = await sellGold(business);
+  const plan = await planOf('Platinum', 30);
+  const platinum = { ...newSubscribable(), id: 'platinum', title: 'Platinum', plans: [plan] };
+  await documents.write([put(`${subscribablesPath}/platinum`, platinum)]);
+  const [anna, ben] = [await business.member(), await business.member()];
+  const subscribe = async (person: Person, id: string, subscribable: SubscribableRecord, planId: string) => {
+    const subscriptionId = await payForPlan(business, await business.signIn(person), planId);
+    const own = { id, subscriptionId, customerId: null, planId, location: null };
+    const stored = newSubscription({ uid: person.uid, firstName: 'Anna' }, subscribable, { ...own, shippingAddress: null });
+    await documents.write([put(`subscriptions/${id}`, stored), put(`users/${person.uid}/subscriptions/${id}`, stored)]);
+  };
+  await subscribe(anna, 'a-gold', record, gold);
+  business.clock.move({ days: 3 });
+  await subscribe(anna, 'a-platinum', platinum, plan.stripePlanId);
+  await subscribe(ben, 'b-gold', record, gold);
+  // another one for his son, which staff gave for free
+  await documents.write([put('subscriptions/b-second', { ...documents.read('subscriptions/b-gold'), id: 'b-second', subscriptionId: '' })]);
+  await allDone(business);
+
+  const asked = { path: `${subscribablesPath}/gold`, into: 'platinum' };
+  const { both } = (await business.call('stripeExpressApp/records/held', asked, await business.owner())).body;
+  assert.equal(both.length, 3);
+  assert.equal(both[1], 'Anna: "Gold" is paid until Thu 7 Feb, "Platinum" is paid until Sun 10 Feb.');
+
+  await merge(business, subscribablesPath, 'gold', 'platinum', { plans: [...platinum.plans, ...record.plans!] });
+  await allDone(business);
+  const ids = ['a-gold', 'a-platinum', 'b-gold', 'b-second'];
+  const statuses = ['cancelled', 'active', 'active', 'active'];
+  assert.deepEqual(ids.map((id) => documents.read(`subscriptions/${id}`)!['status']), statuses); // prettier-ignore
+  assert.equal(documents.read(`users/${anna.uid}/subscriptions/a-gold`)!['status'], 'cancelled');
+  const owner = await business.owner();
+  const there = ids.slice(0, 3).map(async (id) => {
+    const { subscriptionId } = documents.read(`subscriptions/${id}`)!;
+    return (await business.call('stripeExpressApp/subscription/retrieve', { subscriptionId }, owner)).body.status;
+  });
+  assert.deepEqual(await Promise.all(there), ['canceled', 'active', 'active']);
+  assert.ok(documents.read(`users/${anna.uid}/groups/platinum`));
+  const told = sent(business).filter((message) => JSON.stringify(message).includes('You keep'));
+  assert.deepEqual(told.map(({ to }) => to), [anna.email]); // prettier-ignore
 });
 
 test('points, notes, steps and all that members have of something move with it, and outlive a crash on the way', async () => {

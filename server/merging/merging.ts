@@ -8,8 +8,11 @@ import { newsPath } from '#domain/notifications';
 import { lastSegment } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
 import { isRolePath } from '#domain/roles';
+import { subscribablesPath } from '#domain/subscriptions';
 import type { Business, Change } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
+import { toldOfBoth } from './both-paid.ts';
 import { type Held, type Kind, kinds } from './kinds.ts';
 import { renaming } from './renamed.ts';
 import { type MergedRecord, noteOfMerge, successorOf } from './successor.ts';
@@ -167,9 +170,11 @@ export function addMerging(business: Business) {
       const [path, name] = [String(body['path']), String(body['name'] ?? 'this')];
       const id = lastSegment(path);
       const kind = kinds.find((one) => `${one.path}/${id}` === path);
-      if (!kind) return { header: null, told: [] };
+      if (!kind) return { header: null, told: [], both: [] };
       const told = await Promise.all([...kind.tells.map((one) => tell(one, id, name)), tellUses(kind, id, name)]);
-      return { header: kind.header ?? null, told: told.flat() };
+      const [from, into] = [id, body['into']].map((one) => find(documents, kind.path, one));
+      const both = from && into && kind.path === subscribablesPath ? toldOfBoth(business, from, into) : [];
+      return { header: kind.header ?? null, told: told.flat(), both };
     },
   });
 

@@ -50,14 +50,14 @@ export function planFunctions(business: Business, { provider, person, customerOf
   }
 
   /** Refuses a second subscription to the same thing. */
-  function checkNotSubscribed(uid: string, planId: unknown, subscribableId: unknown) {
+  function checkNotSubscribed(uid: string, planId: unknown, subscribableId: unknown, refusal: string) {
     const sellers = all(subscribablesPath).filter((one) => sells(one, planId));
     const named = sellers.filter(({ id }) => id === subscribableId);
     const sold = named.length ? named : sellers;
     const own = all('subscriptions', 'uid', uid).filter(isActive);
     const held = own.map(({ subscribableId }) => successorOf(documents, subscribablesPath, subscribableId));
     if (!sold.some(({ id }) => held.includes(id))) return;
-    throw new CallError(409, 'You are already subscribed to this.');
+    throw new CallError(409, refusal);
   }
 
   async function checkCustomer({ caller }: Call, customerId: unknown) {
@@ -127,6 +127,12 @@ export function planFunctions(business: Business, { provider, person, customerOf
     return [...all('subscriptions', 'customerId', customerId), ...unnamed.filter((record) => !record['customerId'])];
   }
 
+  /** All records of what one of them is about. */
+  const sameAs = (record: Data | null): Data[] => {
+    if (!record) return [];
+    return record['subscriptionId'] ? recordsOf(documents, record['subscriptionId']) : [record];
+  };
+
   /** Subscriptions that staff gave for free don't exist at the provider. */
   const endAtProvider = async ({ subscriptionId: id }: Data) => (id ? provider(id).endSubscription(id) : undefined);
 
@@ -160,10 +166,12 @@ export function planFunctions(business: Business, { provider, person, customerOf
       path: 'stripe/subscribe',
       who: 'member',
       async run({ caller, body }) {
-        const { uid, planId, subscribableId } = body;
+        const { uid, planId, subscribableId, anyway } = body;
         const { id } = person(uid);
-        if (!isStaff(caller!.roles)) checkOffer(planId, id);
-        if (id === caller!.uid) checkNotSubscribed(id, planId, subscribableId);
+        const isSold = isStaff(caller!.roles);
+        if (!isSold) checkOffer(planId, id);
+        const refusal = id === caller!.uid ? 'You are already subscribed to this.' : 'This customer has this membership already.';
+        if (!isSold || !anyway) checkNotSubscribed(id, planId, subscribableId, refusal);
         return subscribing(`${id} ${planId}`, async () => {
           const made = await subscribe(id, String(planId), body);
           if (cardSubscription(documents, made.id)?.givenBack)
@@ -205,9 +213,13 @@ export function planFunctions(business: Business, { provider, person, customerOf
       method: 'PUT',
       path: 'stripeExpressApp/unsubscribe',
       who: 'member',
-      async run({ caller, body: { planId, customerId } }) {
+      async run({ caller, body: { planId, customerId, id } }) {
         const isOwn = ({ uid }: Data) => isStaff(caller!.roles) || uid === caller!.uid;
-        const named = subscriptionsOf(customerId).filter((record) => record['planId'] === planId && isOwn(record));
+        // apps of before name the plan alone, which somebody may have twice
+        const meant = id
+          ? sameAs(find(documents, 'subscriptions', id))
+          : subscriptionsOf(customerId).filter((one) => one['planId'] === planId);
+        const named = meant.filter(isOwn);
         if (!named.length) throw new CallError(404, 'There is no such subscription.');
         const left = named.filter(isActive);
         for (const record of left) await endAtProvider(record);

@@ -170,6 +170,42 @@ test('who cancels leaves the segment that they got, and the one that it gives by
   assert.deepEqual([groups(anna), groups(ben)], [[], ['gym', 'payers']]);
 });
 
+test('staff sell somebody the same membership twice only if they say so, and one of two ends alone', async () => {
+  const { business, documents, sam, gold, member, subscribe, recordFor, groups, put, atProvider } = await studio();
+  await using _ = business;
+  const anna = await member();
+  const first = await subscribe(anna);
+  const till = await business.signIn(sam);
+  const [card] = (await business.call('stripe/methods/list', { uid: anna.uid }, till)).body.data;
+  const sell = (more: Data) => business.call('stripe/subscribe', { uid: anna.uid, paymentMethodId: card.id, planId: gold, ...more }, till);
+  assert.equal((await sell({ recordId: 'second' })).status, 409);
+  const asAnna = { uid: anna.uid, paymentMethodId: card.id, planId: gold, anyway: true };
+  assert.equal((await business.call('stripe/subscribe', asAnna, anna)).status, 409, 'members can’t say so');
+
+  const { id } = (await sell({ recordId: 'second', anyway: true })).body;
+  assert.notEqual(id, first['subscriptionId']);
+  const second = recordFor(anna, id, { id: 'second' });
+  const store = async (more: Data) => {
+    const batch = business.connect(till).business.batch();
+    setCopies(batch, 'subscriptions', { ...second, ...more });
+    await batch.commit();
+  };
+  // as when somebody else has sold it in the meantime
+  await assert.rejects(store({ onlyIfNew: true }), { code: 'taken' });
+  await store({});
+
+  const end = { planId: gold, customerId: first['customerId'] };
+  const ben = await member();
+  assert.equal((await put('unsubscribe', { ...end, id: 'second' }, ben)).status, 404);
+  assert.equal((await put('unsubscribe', { ...end, id: 'second' }, anna)).status, 200);
+  assert.deepEqual([await atProvider(first), await atProvider(second)], ['active', 'canceled']);
+  assert.deepEqual(
+    [first['id'], 'second'].map((one) => documents.read(`subscriptions/${one}`)!['status']),
+    ['active', 'cancelled'],
+  );
+  assert.deepEqual(groups(anna), ['gold', 'payers']);
+});
+
 test('what has to be delivered needs an address', async () => {
   const { business, documents, member, pay, recordFor, store } = await studio();
   await using _ = business;

@@ -1,4 +1,4 @@
-import type { Data } from '#domain/documents';
+import { type Data, DocumentError } from '#domain/documents';
 import { type SubscribablePlan, type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
 import { isMap, textOf } from '#domain/encoding';
 import type { Business, Documents, Guarded } from '../business.ts';
@@ -11,17 +11,24 @@ import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
 import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
 import { heldBySubscription, openedBySubscription, stillOpen } from '../segments/opened.ts';
+import { endIfMerged, tellMerged } from './merged.ts';
 
 /** Members' subscription records: checked against the payment. What they open is added and removed with the record. */
-export function addSubscriptions({ documents }: Business) {
+export function addSubscriptions(business: Business) {
+  const { documents } = business;
   documents.guard('subscriptions/{id}', (change) => {
     const { before, after, trusted } = change;
     if (after && !before) begin(documents, change, after as SubscriptionRecord);
     else if (after && !trusted) giveReason(documents, change, after);
+    else if (after) endIfMerged(business, change);
     followAccess(documents, change);
   });
   guardOwnCopies(documents, 'subscriptions');
+  tellMerged(business);
 }
+
+const heldByNow =
+  'This customer has got this membership a moment ago. Press "Submit" to sell it all the same, or else what was paid now goes back within the hour.';
 
 const subscriptionsOf = (documents: Documents, uid: unknown): Data[] =>
   documents.query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: uid }], order: [] });
@@ -36,18 +43,21 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
     location,
     customerId: record.customerId || paid?.customerId || person?.['stripeCustomerId'] || null,
   };
-  if (change.trusted) return correctCopies(documents, change, 'subscriptions', uid, settled);
+  // staff may have merged it while somebody was paying
+  const by = (subscription: Data) => successorOf(documents, subscribablesPath, subscription['subscribableId']);
+  const subscribableId = by(record);
+  const isSame = (one: Data) => one['id'] !== change.params['id'] && one['status'] === 'active' && by(one) === subscribableId;
+  const isHeld = () => subscriptionsOf(documents, uid).some(isSame);
+  if (change.trusted) {
+    if (record.onlyIfNew && isHeld()) throw new DocumentError('taken', heldByNow);
+    return correctCopies(documents, change, 'subscriptions', uid, record.onlyIfNew ? { ...settled, onlyIfNew: false } : settled);
+  }
 
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
   if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
   if (paid.isPaid === false) refuse('The first payment has not come in yet. Please subscribe again.');
   if (recordsOf(documents, subscriptionId).length > 1) refuse('This subscription has been stored already.');
-  // staff may have merged it while somebody was paying
-  const by = (subscription: Data) => successorOf(documents, subscribablesPath, subscription['subscribableId']);
-  const subscribableId = by(record);
-  const isSame = (one: Data) => one['id'] !== change.params['id'] && one['status'] === 'active' && by(one) === subscribableId;
-  if (subscriptionsOf(documents, uid).some(isSame))
-    refuse('You are already subscribed to this. What you paid now is given back within the hour.');
+  if (isHeld()) refuse('You are already subscribed to this. What you paid now is given back within the hour.');
   const subscribable = find(documents, subscribablesPath, subscribableId) as SubscribableRecord | null;
   if (!subscribable || !sells(subscribable, planId)) refuse('This is no longer offered. Please contact staff.');
   if (subscribable.subscriptionRequresDelivery && !isMap(record.shippingAddress)) {
