@@ -79,6 +79,8 @@ export interface BookingRecord {
   taxIncluded?: number;
   tipIncluded?: number | null;
   refundedAmount?: number;
+  /** How much its member should have back since they cancelled, where only staff can give it. See `owedBack`. */
+  refundDue?: number;
   activeDiscountCode: DiscountCode | null;
   /** What the code or the reward took off. */
   discountApplied?: number;
@@ -246,19 +248,31 @@ export function bookedTime(bookable: BookableRecord, item: BookableItem, chosen:
 
 type Paying = Pick<BookingRecord, 'bookable' | 'bookableItem' | 'paid' | 'paymentMethod' | 'paymentAmount'> & CardReference;
 
+type Cancelled = Paying & { status?: BookingRecord['status']; refundedAmount?: number };
+
 /**
- * What goes back by itself when a member cancels, in cents: a share of the price without fees, minus earlier refunds. Who never had a
- * place gets everything.
+ * What members get back when they cancel, in cents: a share of the price without fees, minus earlier refunds. Who never had a place gets
+ * everything.
  */
-export function cancelRefund(booking: Paying & { status?: BookingRecord['status']; refundedAmount?: number }): number {
-  const { bookable, bookableItem, paid, paymentMethod, paymentAmount, refundedAmount, status } = booking;
-  if (!paid || !wayToPay(paymentMethod, booking).comesBack) return 0;
+function backOnCancel(booking: Cancelled): number {
+  const { bookable, bookableItem, paid, paymentAmount, refundedAmount, status } = booking;
+  if (!paid) return 0;
   if (status === 'request') return Math.max(0, toCents(amountPaid(booking as BookingRecord)) - toCents(refundedAmount ?? 0));
   const price = Math.ceil(exact((bookableItem?.price ?? 0) * 100));
   const most = paymentAmount === null ? price : Math.min(price, toCents(paymentAmount));
   const share = percentOf(most, Math.min(bookable?.['autoRefundOnUserCancelPercentage'] ?? 0, 100));
   return Math.max(0, Math.floor(share) - toCents(refundedAmount ?? 0));
 }
+
+const comesBack = (booking: Cancelled) => wayToPay(booking.paymentMethod, booking).comesBack;
+
+/** The part of it that goes back by itself, and the part that staff have to give. */
+export const cancelRefund = (booking: Cancelled): number => (comesBack(booking) ? backOnCancel(booking) : 0);
+export const owedOnCancel = (booking: Cancelled): number => (comesBack(booking) ? 0 : backOnCancel(booking));
+
+/** What staff still have to give back to whoever has cancelled. */
+export const owedBack = ({ refundDue, refundedAmount }: Partial<Pick<BookingRecord, 'refundDue' | 'refundedAmount'>>): number =>
+  Math.max(0, sum([refundDue ?? 0, -(refundedAmount ?? 0)]));
 
 /** Whether somebody who gets a place now could still give it up, and loses no more than the fees of the card. */
 export function isFreeToCancel(booking: BookingRecord, now: Date): boolean {

@@ -42,6 +42,9 @@ export interface UserRecord {
   linkTiktok?: string | null;
 }
 
+/** Whether the app can tell somebody anything. Null: a record that isn't there. */
+export const hasAccount = (person: Pick<UserRecord, 'noAuth'> | null): boolean => !!person && !person.noAuth;
+
 export interface TypedNames {
   firstName?: string;
   lastName?: string;

@@ -6,6 +6,7 @@ import { keepTimesOfDay } from './other-clocks.ts';
 import { refundWaitlist } from './refund-waitlist.ts';
 import { freePlacesOfDeletedAccounts } from './account-deleted.ts';
 import { tellOfBookings } from './messages.ts';
+import { tellStaffOfBookings } from './staff-news.ts';
 import { extendRecurringClasses } from './recurring-classes.ts';
 
 /** Background work for bookables and bookings. */
@@ -13,6 +14,7 @@ export async function addBookings(business: Business) {
   const { refresh, isOwn } = keepAvailability(business);
   keepTimesOfDay(business, isOwn, moveBookings(business, isOwn));
   tellOfBookings(business);
+  tellStaffOfBookings(business);
   await refundWaitlist(business);
   callOff(business);
   freePlacesOfDeletedAccounts(business);

@@ -10,6 +10,7 @@ import { type Business, CallError, type Caller } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
+import { canBeTold } from '../messages/member-message.ts';
 import { same } from './occupancy.ts';
 import { givingAllBack } from './refund-waitlist.ts';
 
@@ -80,7 +81,8 @@ export function callOff(business: Business) {
     const { fields, later } = givingAllBack(business, booking);
     const owed = fromCents(paymentIn('bookings', { ...booking, ...fields }).left - later);
     const how = wayToPay(paymentMethod, booking).name;
-    return owed || !uid ? [{ id, firstName, lastName, owed, paymentMethod: how, isTold: !!uid }] : [];
+    const isTold = canBeTold(business, uid);
+    return owed || !isTold ? [{ id, firstName, lastName, owed, paymentMethod: how, isTold }] : [];
   }
 
   jobs.handle(kind, async (data) => {

@@ -33,6 +33,10 @@ function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNo
   return steps.flatMap(([step, isNew]) => (isNew ? [step] : []));
 }
 
+/** What staff decide about a booking that was made: its member can't know, and hears of it in any case. */
+const isByStaff = (step: StatusOfNotification, before: BookingRecord | null, after: BookingRecord): boolean =>
+  step === 'confirmed' ? before?.status === 'request' : step === 'cancelled' && !!before && after.cancelledBy === 'staff';
+
 /** Tells members what becomes of their bookings. */
 export function tellOfBookings(business: Business) {
   const { documents, jobs, clock, outbox } = business;
@@ -104,7 +108,7 @@ export function tellOfBookings(business: Business) {
     const refunded = sum([refundedOf(after), -refundedOf(before)]);
     const bookings = before ? [after] : bookedWith(after);
     for (const step of new Set(bookings.flatMap((one) => stepsIn(before, one)))) {
-      const isNews = after.calledOff ? !before?.calledOff : step === 'confirmed' && before?.status === 'request';
+      const isNews = after.calledOff ? !before?.calledOff : isByStaff(step, before, after);
       const its = bookings.filter((one) => stepsIn(before, one).includes(step));
       const text = wordsFor(its, step, refunded, isNews);
       const message = text && messageAbout(its[0]!, text, its.length > 1 ? '/bookings' : undefined);

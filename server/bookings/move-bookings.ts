@@ -1,15 +1,21 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
-import { type BookingRecord, bookedTime } from '#domain/bookings';
+import { type BookingRecord, bookedTime, bookingTitle } from '#domain/bookings';
+import type { Write } from '#domain/documents';
 import { textOf } from '#domain/encoding';
+import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { locationOfBookable } from '../locations/location-of.ts';
+import { canBeTold } from '../messages/member-message.ts';
 import { same } from './occupancy.ts';
 
 const moved = 'bookings of what has moved';
 
 /** When staff move a date, or a bookable to another location, the bookings move along. Returns a function that has those of one do so. */
-export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => boolean) {
+export function moveBookings(business: Business, isOwn: () => boolean) {
+  const { documents, jobs, clock, matters } = business;
+  const untold = matters.kind('not told of a move', (_answer, about) => untold.settle(about));
+
   const follow = (id: string, itemId?: string) =>
     void jobs.schedule({ kind: moved, key: itemId ? `${id}/${itemId}` : id, at: clock.now(), data: { id, itemId } });
 
@@ -36,16 +42,33 @@ export function moveBookings({ documents, jobs, clock }: Business, isOwn: () => 
     return { ...time, ...(!isOver && location.id && { location: location.id, locationTimezone: location.openingHoursTz }) };
   }
 
+  /** Who has no account hears of it from staff, once for all dates of a class. */
+  function naming(booking: BookingRecord): Write[] {
+    const { id, uid, bookableId, status, startTime, phone } = booking;
+    if (status !== 'confirmed' || !startTime || startTime <= clock.now() || canBeTold(business, uid)) return [];
+    const matter = untold.raised({
+      about: `${bookableId}/${uid ?? id}`,
+      heading: `${nameOf(booking)} doesn’t know that ${bookingTitle(booking)} has moved`,
+      line: `They have no account. Please tell them${phone ? `: ${phone}` : '.'}`,
+      route: uid ? `/controls/users/${uid}/bookings` : `/staffDetailBooking?id=${id}`,
+      answers: [{ id: 'told', label: 'They know' }],
+    });
+    return [matter];
+  }
+
   jobs.handle(moved, async ({ id, itemId }) => {
     const where = itemId
       ? [same('bookableId', id), same('bookableItemId', itemId)]
       : [same('bookableId', id), { field: 'startTime', op: '>' as const, value: clock.now() }];
     for (const path of await documents.seek({ collection: 'bookings', where, order: [] })) {
       const booking = documents.read(path) as BookingRecord | null;
-      const changes = Object.entries(booking ? placeOf(booking) : {}).filter(
-        ([field, value]) => textOf(value) !== textOf(booking![field as keyof BookingRecord]),
+      if (!booking) continue;
+      const changes = Object.entries(placeOf(booking)).filter(
+        ([field, value]) => textOf(value) !== textOf(booking[field as keyof BookingRecord]),
       );
-      if (changes.length) await documents.write(changeCopies(documents, 'bookings', booking!, Object.fromEntries(changes)));
+      if (!changes.length) continue;
+      const fields = Object.fromEntries(changes);
+      await documents.write([...changeCopies(documents, 'bookings', booking, fields), ...naming({ ...booking, ...fields })]);
     }
   });
 

@@ -1,7 +1,7 @@
 /** How members change their own bookings: they cancel, move and redeem them, as far as the terms allow. */
 
 import { type BookableRecord, bookablesPath } from '#domain/bookables';
-import { type BookingRecord, bookedTime, cancelRefund, changeProblem } from '#domain/bookings';
+import { type BookingRecord, bookedTime, cancelRefund, changeProblem, owedOnCancel } from '#domain/bookings';
 import { fromCents, sum } from '#domain/money';
 import { asRead } from '#domain/records';
 import { givingAllBack } from '../bookings/refund-waitlist.ts';
@@ -24,13 +24,27 @@ export function judgeChange(shop: Shop, change: Guarded, stored: BookingRecord, 
   if (changed.size) refuse('Please ask staff to change this booking.');
 }
 
-function judgeCancelling(shop: Shop, change: Guarded, before: BookingRecord, { status, cancelledBy, uid }: BookingRecord) {
-  const { documents } = shop;
+function judgeCancelling(shop: Shop, change: Guarded, before: BookingRecord, { status, cancelledBy }: BookingRecord) {
   const problem = changeProblem(before, 'cancel', change.time);
   if (problem) refuse(problem);
   if (status !== 'cancelled' || cancelledBy !== 'user') refuse('Only staff can confirm a booking.');
+  settleCancelling(shop, change, before);
+}
+
+/** Staff who cancel what they have booked themselves get back what every member would. */
+export function followOwnCancelling(shop: Shop, change: Guarded, before: BookingRecord, booking: BookingRecord) {
+  const isOwn = !!change.caller && change.caller.uid === booking.uid && booking.cancelledBy === 'user';
+  const isNew = booking.status === 'cancelled' && before.status !== 'cancelled';
+  if (isOwn && isNew && !changeProblem(before, 'cancel', change.time)) settleCancelling(shop, change, before);
+}
+
+/** Gives back what the terms say, and notes what only staff can give. */
+function settleCancelling(shop: Shop, change: Guarded, before: BookingRecord) {
+  const { documents } = shop;
   const { writes, fields } = before.status === 'request' ? givingAllBack(shop, before) : givingBack(documents, change.path, before);
-  if (writes.length) correctCopies(documents, change, 'bookings', uid, fields);
+  const owed = owedOnCancel(before);
+  const due = owed ? { refundDue: sum([before.refundedAmount ?? 0, fromCents(owed)]) } : null;
+  if (writes.length || due) correctCopies(documents, change, 'bookings', before.uid, { ...fields, ...due });
   change.write(...writes);
 }
 

@@ -5,7 +5,7 @@ import type { Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOfBookable, priceText } from '../locations/location-of.ts';
 import { notePurchase } from './after-sale.ts';
-import { judgeChange } from './booking-changes.ts';
+import { followOwnCancelling, judgeChange } from './booking-changes.ts';
 import { claimTerms, takeClaims, takeStamps } from './claims.ts';
 import { judgeBookingDiscount } from './discounts.ts';
 import { correctCopies } from './guard-copies.ts';
@@ -82,6 +82,7 @@ function accept(sale: MemberSale, booking: BookingRecord, { bookable, item }: Of
     sentAt: change.time,
     cancelledBy: null,
     inVain: false,
+    refundDue: 0,
     redeemed: !!bookable['autoRedeem'],
     staffAddedUrl: null,
     reminders: [],
@@ -99,10 +100,12 @@ const nameIn = ({ firstName, lastName }: BookingRecord) =>
   };
 
 /** Staff choose place and price, but a payment is noted, and a reward still costs its stamps. */
-function followStaff({ documents, paying }: Shop, change: Guarded, booking: BookingRecord) {
+function followStaff(shop: Shop, change: Guarded, booking: BookingRecord) {
+  const { documents, paying } = shop;
   const { uid, bookable, bookableItem, onlyIfFree, rewardProgramActive } = booking;
   noteStaffPayment(documents, change, 'bookings', bookableItem?.price ?? 0);
-  if (change.before || !change.caller) return;
+  if (change.before) return followOwnCancelling(shop, change, change.before as BookingRecord, booking);
+  if (!change.caller) return;
   if (onlyIfFree) {
     judgeStillFree(documents, change, booking, paying);
     correctCopies(documents, change, 'bookings', uid, { onlyIfFree: false });

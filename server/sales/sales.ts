@@ -17,6 +17,7 @@ import { keepCurrencies } from './currency.ts';
 import { type Sold, guardOwnCopies } from './guard-copies.ts';
 import { mostLines } from './order-lines.ts';
 import { guardOrders } from './orders.ts';
+import { showWhatIsOwed } from './owed.ts';
 import { Paying } from './paying.ts';
 import { type SoldLine, seller } from './stock.ts';
 import { keepWaitingLists } from './waiting-lists.ts';
@@ -46,6 +47,7 @@ export async function addSales(business: Business) {
   guardOrders(shop);
   guardBookings(shop);
   keepWaitingLists(business, paying);
+  showWhatIsOwed(business);
   answerChecks(business, paying);
   await keepTaxes(business);
   await keepCurrencies(business);

@@ -4,6 +4,7 @@ import { waitingList } from '../bookings/availability.ts';
 import { placesOf, waitingFor } from '../bookings/occupancy.ts';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { canBeTold } from '../messages/member-message.ts';
 import { correctCopies } from './guard-copies.ts';
 import type { Paying } from './paying.ts';
 import { offerOf } from './places.ts';
@@ -12,7 +13,8 @@ const minute = 60_000;
 const hour = 60 * minute;
 
 /** Gives places that become free to those who wait for them. */
-export function keepWaitingLists({ clock, documents, jobs }: Business, paying: Paying) {
+export function keepWaitingLists(business: Business, paying: Paying) {
+  const { clock, documents, jobs } = business;
   const others = () => paying.others(null, 'bookings');
 
   /** Notes which requests wait for a place. All others are for staff to decide, also those that they write down while there is room. */
@@ -44,7 +46,7 @@ export function keepWaitingLists({ clock, documents, jobs }: Business, paying: P
       waiting.flatMap((booking) => {
         const isNext = getsOne.has(booking.id);
         // nobody is bound to come who can't be told, or couldn't get out of it
-        const isSure = isNext && isGiven && booking.uid && isFreeToCancel(booking, now);
+        const isSure = isNext && isGiven && canBeTold(business, booking.uid) && isFreeToCancel(booking, now);
         if (!isSure && isNext === !!booking.placeFreeAt) return [];
         return changeCopies(documents, 'bookings', booking, isSure ? { status: 'confirmed' } : { placeFreeAt: isNext ? now : null });
       }),

@@ -13,12 +13,10 @@ const followersOf = (documents: Business['documents'], location: string) => {
 export const isFollowed = (documents: Business['documents'], location: unknown) =>
   typeof location === 'string' && followersOf(documents, location).length > 0;
 
-/** Sends a push message to the staff who subscribed to this location's news. */
+/** Sends a push message to the staff who subscribed to this location's news. In a transaction, to all or none. */
 export async function tellStaff({ documents, accounts, outbox }: Business, location: string | null | undefined, news: News) {
-  if (!location) return;
-  for (const path of followersOf(documents, location)) {
-    const [users, uid] = path.split('/');
-    // Former staff may still have it switched on.
-    if (users === 'users' && isStaff(accounts.rolesOf(uid!))) await outbox.send({ kind: 'push', to: uid!, ...news });
-  }
+  const people = location ? followersOf(documents, location).map((path) => path.split('/')) : [];
+  // Former staff may still have it switched on.
+  const staff = people.filter(([users, uid]) => users === 'users' && isStaff(accounts.rolesOf(uid!)));
+  await Promise.all(staff.map(([, uid]) => outbox.send({ kind: 'push', to: uid!, ...news })));
 }

@@ -15,6 +15,8 @@ import {
   cancelRefund,
   changeProblem,
   claimedProgram,
+  owedBack,
+  owedOnCancel,
   pointsNote,
 } from '#domain/bookings';
 import { placeText } from '#domain/locations';
@@ -203,12 +205,15 @@ export class BookingDetailsPage {
       [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy === 'user' ? 'You' : 'Staff'}`],
       [its.endTime, `End Time: ${this.time(its.endTime, its.locationTimezone)}`],
       [its.note, `Notes: ${its.note}`],
+      [owedBack(its), this.askFor(owedBack(its))],
       [its.refundedAmount, `Refunded: ${this.money(its.refundedAmount, its)}`],
       [its.refundedPoints, `Refunded: ${its.refundedPoints} points`],
       [true, `Booked At: ${this.time(its.sentAt)}`],
     ];
     return lines.filter(([shown]) => shown).map(([, text]) => text);
   });
+
+  private readonly askFor = (amount: number) => `Please ask staff for the ${this.money(amount, this.booking()!)} that you get back.`;
 
   private async handleEdit(): Promise<void> {
     const booking = this.booking()!;
@@ -237,8 +242,11 @@ export class BookingDetailsPage {
     const refund = fromCents(cancelRefund(booking));
     const note = refund > 0 ? ` On cancelling you will be automatically refunded ${this.money(refund, booking)}.` : '';
     const programId = claimedProgram(booking);
+    const owed = fromCents(owedOnCancel(booking));
+    const byHand = owed > 0 ? ` ${this.askFor(owed)}` : '';
     const points = pointsNote(booking, programId ? this.rewards.returnProgramFromId([programId]) : null);
-    if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}${points}`, 'Yes', 'No'))) return;
+    if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}${byHand}${points}`, 'Yes', 'No')))
+      return;
     if (await this.change({ status: 'cancelled', cancelledBy: 'user' }))
       await this.feedback.presentAlert('Cancelled', 'Booking Cancelled', 'You have cancelled the selected booking.');
   }

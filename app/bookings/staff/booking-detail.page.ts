@@ -6,14 +6,14 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
-import { type BookingRecord, amountPaid, bookedTime, claimedProgram, pointsPaid } from '#domain/bookings';
+import { type BookingRecord, amountPaid, bookedTime, claimedProgram, owedBack, pointsPaid } from '#domain/bookings';
 import { dateText } from '#domain/dates';
 import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import { type StripePaymentMethod, countsAsPaid, isByCard, paidNow } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, balancesPath, programsPath, rewardLogsPath } from '#domain/rewards';
-import { nameOf } from '#domain/user-records';
+import { type UserRecord, hasAccount, nameOf } from '#domain/user-records';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
 import { archiving } from '../../core/archiving';
@@ -22,6 +22,7 @@ import { everyMinute } from '../../core/clock';
 import type { ApiError } from '../../core/cloud-api';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
+import { live } from '../../core/live';
 import { liveCopy } from '../../core/live-copy';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { linkOpener } from '../../core/open-link';
@@ -132,6 +133,16 @@ export class BookingDetail {
   }
 
   protected readonly byCard = computed(() => isByCard(this.booking()!.paymentMethod, this.booking()!));
+  private readonly person = live(() => {
+    const uid = this.booking()?.uid;
+    return uid ? this.database.doc<UserRecord>(`users/${uid}`) : null;
+  }, null);
+  /** Whom staff have to tell themselves what becomes of this booking. */
+  private readonly untold = computed(() => {
+    const isKnown = !this.booking()!.uid || !(this.person.loading() || this.person.error());
+    return isKnown && !hasAccount(this.person()) ? `${nameOf(this.booking())} has no account, please tell them.` : null;
+  });
+  protected readonly owedBack = owedBack;
   /** What can still be given back, in cents. */
   protected readonly left = computed(() => paymentIn('bookings', this.booking()!).left);
 
@@ -155,18 +166,19 @@ export class BookingDetail {
   private saveTimeChange(start: Date) {
     return this.change(
       ({ bookable, bookableItem }) => bookedTime(bookable, bookableItem, start),
-      ...(['Changed', null, 'Changed time of this booking'] as const),
+      'Changed',
+      null,
+      ['Changed time of this booking', this.untold()].filter(Boolean).join('. '),
     );
   }
 
   protected async confirmBooking() {
     if (this.booking()!.bookable.type === 'ongoing' && !(await this.mayTakeTime())) return;
-    await this.feedback.saved(
-      this.update(({ status }) => {
-        if (status !== 'request') throw new DocumentError('denied', `This booking has been ${status} meanwhile.`);
-        return { status: 'confirmed' };
-      }),
-    );
+    const done = this.update(({ status }) => {
+      if (status !== 'request') throw new DocumentError('denied', `This booking has been ${status} meanwhile.`);
+      return { status: 'confirmed' };
+    });
+    if ((await this.feedback.saved(done)) && this.untold()) await this.feedback.presentAlert('Confirmed', null, this.untold()!);
   }
 
   /** Staff may confirm two for the same time, once they know. */
@@ -186,7 +198,8 @@ export class BookingDetail {
     const booking = this.booking()!;
     const money = this.left() ? `The ${this.money(fromCents(this.left()), booking)} paid for it stay until you press "Refund".` : '';
     const points = this.canRefundPoints() ? 'Points stay until you press "Refund Points".' : '';
-    const message = [`${nameOf(booking)} is told at once, and nothing brings the booking back.`, money, points].filter(Boolean).join(' ');
+    const told = this.untold() ?? `${nameOf(booking)} is told at once.`;
+    const message = [told, 'Nothing brings the booking back.', money, points].filter(Boolean).join(' ');
     if (!(await this.overlays.confirm('Cancel this booking?', message, 'Cancel booking', 'Keep booking'))) return;
     await this.change(
       ({ status }) => {

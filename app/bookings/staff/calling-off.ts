@@ -53,7 +53,8 @@ export function callingOff() {
     const { role } = await overlays.ask({
       header: people === 1 ? '1 person has booked' : `${people} people have booked`,
       subHeader: what,
-      message: 'If you cancel for all, each is told, and gets back what was paid by card in the app or with points.',
+      message:
+        'If you cancel for all, everybody with an account is told. What was paid by card in the app or with points goes back. You read next whom to tell or pay back yourself.',
       buttons: [
         { text: 'Cancel for all', role: 'destructive' },
         { text: 'Leave their bookings as they are', role: 'keep' },

@@ -5,7 +5,7 @@ import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
 import type { BookableRecord } from '#domain/bookables';
-import { type BookingRecord, wasUsed } from '#domain/bookings';
+import { type BookingRecord, owedBack, wasUsed } from '#domain/bookings';
 import { paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
@@ -18,12 +18,13 @@ function badgesOf(booking: BookingRecord): Badge[] {
   const { status, paid, bookableItem } = booking;
   const refunded = (booking.refundedAmount ?? 0) > 0;
   const isComing = status === 'confirmed' && !refunded && (bookableItem.price ?? 0) > 0;
+  const isOff = booking.calledOff || booking.inVain;
   return [
     [wasUsed(booking) && 'came', 'success', 'checkmark'],
     [status === 'request' && booking.placeFreeAt && 'place free', 'success'],
     [refunded && 'refunded', 'warning'],
     // Nobody but staff can give back what was paid at the studio
-    [(booking.calledOff || booking.inVain) && paymentIn('bookings', booking).left > 0 && 'to refund', 'danger'],
+    [(isOff ? paymentIn('bookings', booking).left : owedBack(booking)) > 0 && 'to refund', 'danger'],
     [isComing && (paid ? 'paid' : 'unpaid'), paid ? 'medium' : 'danger'],
   ];
 }

@@ -162,7 +162,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     return calendars.length
       ? this.database
           .collection<BookingRecord>('bookings')
-          .where('status', '==', 'confirmed')
+          .where('status', 'in', ['confirmed', 'request'])
           .where('bookableId', 'in', calendars)
           .where('startTime', '>=', start)
           .where('startTime', '<', end)
@@ -195,7 +195,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     const bookings = this.bookings() ?? [];
     const shown = this.focusBookable() ? [this.focusBookable()!] : this.bookables();
     return eachApart(shown, (bookable) =>
-      bookable.type === 'ongoing' ? appointments(bookable, bookings) : occurrences(bookable, this.today()),
+      bookable.type === 'ongoing' ? appointments(bookable, bookings, everyMinute()) : occurrences(bookable, this.today()),
     );
   });
   private readonly blocked = computed(() => {
@@ -289,7 +289,10 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   private async addPlaceholder({ id }: BookableRecord, start: Date) {
     const length = this.placeholderLength() > 0 ? this.placeholderLength() : 15;
     const period = this.placeholderAdaptiveMode()
-      ? gapAround(start, this.returnEvents())
+      ? gapAround(
+          start,
+          this.returnEvents().filter(({ meta }) => meta.booking?.status !== 'request'),
+        )
       : { start, end: dayjs(start).add(length, 'minute').toDate() };
     if (!(await this.feedback.saved(this.database.collection(placeholdersPath).add(newPlaceholder(id, period))))) return;
     this.placeholdersAddedToBookableId.set(id);

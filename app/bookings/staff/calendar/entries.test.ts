@@ -49,10 +49,12 @@ test('an appointment is followed by its second part and by the preparation', () 
       firstName: 'anna',
       lastName: "o'neil",
     } satisfies Partial<BookingRecord> as unknown as BookingRecord;
-    const events = appointments(calendar, [booking, { ...booking, bookableId: 'another' }]);
+    const events = appointments(calendar, [booking, { ...booking, bookableId: 'another' }], at(8));
     assert.deepEqual(read(events), ["Studio (Anna O'Neil) | 7 9:30 | 7 10:00", ...pieces]);
     assert.equal(new Set(events.map(({ meta }) => meta.eid)).size, events.length);
     assert(events.every(({ meta }) => meta.booking?.id === 'b'));
+    const asked = (now: Date) => read(appointments(calendar, [{ ...booking, status: 'request' }], now));
+    assert.deepEqual([asked(at(7, 9, 45)), asked(at(7, 10))], [["To confirm: Studio (Anna O'Neil) | 7 9:30 | 7 10:00"], []]);
   }
 });
 

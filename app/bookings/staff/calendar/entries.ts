@@ -69,8 +69,8 @@ export function returnPeriodStartEnd(view: CalendarView, date: Date, today: Date
   return { start: view === 'week' && start < today && today < end ? today : start, end };
 }
 
-/** The appointments of a calendar, among the confirmed ones of all. */
-export function appointments(bookable: ColoredBookable, bookings: readonly BookingRecord[]): SummaryCalendarEvent[] {
+/** The appointments of a calendar, among those of all. What is only asked for takes no time yet, and shows until it is over. */
+export function appointments(bookable: ColoredBookable, bookings: readonly BookingRecord[], now: Date): SummaryCalendarEvent[] {
   const color = colorsOf(bookable);
   const pale = { ...color, secondary: lighten(color.secondary, 0.3) };
   return bookings.flatMap((booking) => {
@@ -87,8 +87,13 @@ export function appointments(bookable: ColoredBookable, bookings: readonly Booki
       end: new Date(end.getTime() + (from + length) * minute),
     });
     const person = fullName(booking) || booking.email ? nameOf(booking) : '';
+    const title = person ? `${bookable.name} (${person})` : bookable.name;
+    if (booking.status === 'request') {
+      const asked = (name: string) => name && `To confirm: ${name}`;
+      return end > now ? [{ title: asked(title), start: startTime, end, color: pale, meta: { ...meta, person: asked(person) } }] : [];
+    }
     return [
-      { title: person ? `${bookable.name} (${person})` : bookable.name, start: startTime, end, color, meta: { ...meta, person } },
+      { title, start: startTime, end, color, meta: { ...meta, person } },
       ...(gap || second ? [later('Split', 'sp', gap, second)] : []),
       ...(after ? [later('PostPrep', 'pp', 0, after)] : []),
     ];

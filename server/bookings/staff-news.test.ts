@@ -1,0 +1,127 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { mattersPath } from '#domain/matters';
+import { archiveCopies, updateCopies } from '../../app/core/update-copies.ts';
+import { type Person, put } from '../../tests/business.ts';
+import { openStudio } from '../../tests/open-studio.ts';
+import { hour, later } from '../../tests/studio.ts';
+import { firstLocation } from '../seed/documents.ts';
+
+const cancelled = { status: 'cancelled', cancelledBy: 'user' };
+
+/** The studio, where Sam works and hears of what is new. */
+async function staffed() {
+  const business = await openStudio();
+  const { connect, documents } = business;
+  await business.change('yoga', ['inappPayment', 'optional']);
+  const sam = await business.member('staff');
+  await documents.write([put(`users/${sam.uid}/groups/staff-${firstLocation}`, { id: `staff-${firstLocation}` })]);
+  return Object.assign(business, {
+    sam,
+    as: (person: Person, record: Data, change: Data) => updateCopies(connect(person).business, 'bookings', record as never, change),
+    matters: () => documents.query({ collection: mattersPath, where: [], order: [] }),
+  });
+}
+
+test('staff hear of appointments that they have to confirm, and of what members do with theirs', async () => {
+  await using business = await staffed();
+  const { as, booking, change, news, sam, store } = business;
+  const anna = await business.member();
+  await change('advice', ['autoConfirm', false], ['statusNotifications', []]);
+  const talk = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime: later, status: 'request' };
+  const what = `${anna.email} – advice - talk –`;
+  const asked = await store(anna, booking(anna, talk));
+  assert.deepEqual(await news(), [`${what} Wed 9 Jan, 6:00 PM`]);
+  const times = { startTime: new Date(later.getTime() + hour), endTime: new Date(later.getTime() + 2 * hour) };
+  await as(anna, asked, times);
+  assert.deepEqual(await news(), [`${what} Wed 9 Jan, 7:00 PM (was Wed 9 Jan, 6:00 PM)`]);
+  await as(sam, asked, { status: 'confirmed' });
+  await as(sam, asked, { startTime: later, endTime: times.startTime });
+  assert.equal((await news()).filter((text) => text.startsWith(what)).length, 0, 'their own doing');
+  await as(anna, asked, cancelled);
+  assert.deepEqual(await news(), [`${what} Wed 9 Jan, 6:00 PM`]);
+
+  await store(anna, booking(anna, { number: 3, bookableItem: { price: 60 }, status: 'request' }));
+  assert.deepEqual(await news(), [], 'who waits for a place needs nobody');
+});
+
+test('whoever cancels gets back what the terms say, staff as well, and staff read what they have to give by hand', async () => {
+  await using business = await staffed();
+  const { as, booking, call, change, documents, matters, news, pay, sam, store } = business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  const terms = { allowUserCancel: true, allowUserMarkPaid: true, autoRefundOnUserCancelPercentage: 50, statusNotifications: [] };
+  await change('yoga', ...Object.entries(terms));
+  await documents.write([
+    put('checkoutSettings/checkoutSettings', { instorePaymentMethods: ['cash'], allowedPaidOrderingGroups: ['all'] }),
+  ]);
+  const card = { paid: true, paymentMethod: 'stripe', paymentAmount: 20, paymentIntentId: await pay(sam, 20), bookable: terms };
+  const sams = await store(sam, booking(sam, card));
+  await as(sam, sams, cancelled);
+  assert.partialDeepStrictEqual(documents.read(`users/${sam.uid}/bookings/${sams['id']}`), { ...cancelled, refundedAmount: 10 });
+  assert.equal(documents.read(`cardPayments/${card.paymentIntentId}`)!['refunds'][`bookings/${sams['id']}`], 1000);
+
+  const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 20 };
+  const read = (id: string) => documents.read(`bookings/${id}`) ?? documents.read(`bookingsArchive/${id}`)!;
+  const ids: string[] = [];
+  for (const person of [anna, ben]) {
+    const { id } = await store(person, booking(person, { ...cash, refundDue: 1000 }));
+    assert.deepEqual(matters(), []);
+    ids.push(id);
+    await as(person, read(id), cancelled);
+    assert.partialDeepStrictEqual(matters(), [
+      { heading: `${person.email} gets $10 back`, line: 'yoga - mon was cancelled, and had been paid by cash.' },
+    ]);
+    if (person === anna) await as(sam, read(id), { refundedAmount: 10 });
+  }
+  await archiveCopies(business.connect(sam).business, 'bookings', read(ids[1]!) as never);
+  assert.equal(matters().length, 1);
+  await call('matters/answer', { id: matters()[0]!['id'], answer: 'given' }, sam);
+  assert.deepEqual(matters(), []);
+  assert.deepEqual(
+    ids.map((id) => read(id)['refundedAmount']),
+    [10, 10],
+  );
+
+  await news();
+  const carls = await store(anna, booking(anna));
+  await as(sam, carls, { status: 'cancelled', cancelledBy: 'staff' });
+  assert.deepEqual(await news(), ['booking cancelled. yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)'], 'always told');
+});
+
+test('who came with a list is named to staff, and gets no place unasked', async () => {
+  await using business = await staffed();
+  const { call, change, documents, done, item, matters, news, sam } = business;
+  const walter = { uid: 'walter', firstName: 'walter', lastName: 'berg', phone: '0412', location: firstLocation };
+  const his = {
+    ...walter,
+    bookableId: 'yoga',
+    bookableName: 'yoga',
+    bookableItem: { name: 'mon', price: 0 },
+    number: 1,
+    startTime: later,
+    bookableItemId: 'mon',
+  };
+  const kims = { uid: 'kim', firstName: 'kim', status: 'request', waits: true, bookable: { type: 'recurring', allowUserCancel: true } };
+  await documents.write([
+    { type: 'delete', path: 'bookings/eight' },
+    put('users/walter', { ...walter, email: null, noAuth: true }),
+    put('bookings/comes', { ...his, status: 'confirmed' }),
+    put('bookings/waits', { ...his, ...kims }),
+  ]);
+  await done();
+  assert.equal(documents.read('bookings/waits')!['status'], 'request');
+  assert((await news()).some((text) => text.startsWith('Kim Berg waits for it')));
+
+  const moved = { startTime: new Date(later.getTime() + hour), endTime: new Date(later.getTime() + 2 * hour) };
+  await change('yoga', ['recurringOptions.bookableItems', [{ ...item('yoga'), ...moved }]]);
+  await done();
+  const heading = 'Walter Berg doesn’t know that yoga - mon has moved';
+  assert.partialDeepStrictEqual(matters(), [{ heading, line: 'They have no account. Please tell them: 0412' }]);
+  await call('matters/answer', { id: matters()[0]!['id'], answer: 'told' }, sam);
+  assert.deepEqual(matters(), []);
+
+  const { body } = await call('stripeExpressApp/bookings/callOff', { bookableId: 'yoga', dates: ['mon'] }, sam);
+  const named = body.byHand.filter(({ id }: Data) => id === 'comes');
+  assert.partialDeepStrictEqual(named, [{ firstName: 'walter', owed: 0, isTold: false }]);
+});
