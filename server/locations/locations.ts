@@ -1,10 +1,12 @@
 import type { Owned } from '#domain/copies';
 import { defaultOf, locationsPath } from '#domain/locations';
+import { subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { allLocations } from './location-of.ts';
 
 const kind = 'what waits at a deleted location';
+const sold = 'memberships of a deleted location';
 
 /** Staff find these by their location. People who have booked follow what they have booked. */
 const queues = ['orders', 'formSubmissions', 'subscriptionPayments', 'subscriptions'] as const;
@@ -13,7 +15,12 @@ const queues = ['orders', 'formSubmissions', 'subscriptionPayments', 'subscripti
 export async function addLocations({ clock, documents, jobs }: Business) {
   const begin = () => jobs.schedule({ kind, key: '', at: clock.now() });
 
-  documents.guard(`${locationsPath}/{id}`, ({ after }) => void (after || begin()));
+  documents.guard(`${locationsPath}/{id}`, ({ params, before, after }) => {
+    if (after) return;
+    void begin();
+    const data = { id: params['id'], currency: before!['currency'] ?? null };
+    void jobs.schedule({ kind: sold, key: params['id']!, at: clock.now(), data });
+  });
 
   documents.guardLast(`${locationsPath}/{id}`, ({ params, before, after, correct, write }) => {
     if (!after) return;
@@ -56,6 +63,19 @@ export async function addLocations({ clock, documents, jobs }: Business) {
         if (record) await documents.write(changeCopies(documents, queue, record, { location }));
       }
     }
+  });
+
+  /** Their prices are in its currency. Where no other location has that, staff choose what becomes of them. */
+  jobs.handle(sold, async ({ id, currency }) => {
+    await settleDefault();
+    const all = allLocations(documents);
+    const same = all.filter((one) => one.currency === currency);
+    const next = defaultOf(same);
+    if (!next || all.some((one) => one.id === id)) return;
+    const left = documents.query({ collection: subscribablesPath, where: [{ field: 'availableAt', op: '==', value: id }], order: [] });
+    await documents.write(
+      left.map((one) => ({ type: 'merge', path: `${subscribablesPath}/${one['id']}`, data: { availableAt: next.id } })),
+    );
   });
 
   await begin();

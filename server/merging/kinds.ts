@@ -320,6 +320,12 @@ export const kinds: readonly Kind[] = [
         says: ['person has chosen #', 'people have chosen #'],
         after: 'They have none then, until they choose another one.',
       },
+      {
+        collection: () => subscribables.items.path,
+        where: named('availableAt'),
+        says: ['membership is sold at #', 'memberships are sold at #'],
+        after: 'They move to a location with the same currency. If there is none, choose "Available At" yourself.',
+      },
     ],
   },
   { path: webhooksPath, fields: ['webhookId'], addresses: ['webhooks'], held: [], tells: [] },

@@ -95,6 +95,10 @@ export class SubscribableCrud {
   /** Nobody changes a price while the card provider is told of it. */
   protected readonly editor = { ...this.draft, add: () => this.overlays.busy(() => this.draft.add()) };
   private readonly isStored = () => !!this.draft.id();
+  private readonly isPlaceGone = () => {
+    const { availableAt } = this.draft.record();
+    return !!availableAt && !this.locations.loading() && !this.locations.returnLocationObjectFromId(availableAt);
+  };
 
   protected readonly tabs: readonly EditorTab<SubscribableRecord>[] = [
     {
@@ -126,9 +130,11 @@ export class SubscribableCrud {
           label: 'Available At',
           key: 'availableAt',
           control: 'choice',
-          choices: () =>
-            this.locations.locations().map(({ id, name, currency }) => ({ value: id, label: `${asTitle(name)} (${currency})` })),
-          when: () => this.locations.locations().length > 1,
+          choices: () => [
+            ...this.locations.locations().map(({ id, name, currency }) => ({ value: id, label: `${asTitle(name)} (${currency})` })),
+            ...(this.isPlaceGone() ? [{ value: this.draft.record().availableAt, label: 'A deleted location: nobody can join' }] : []),
+          ],
+          when: () => this.locations.locations().length > 1 || this.isPlaceGone(),
         },
         { label: 'Icon', key: 'icon', control: 'icon' },
         { label: 'Image', key: 'image', control: 'image' },
