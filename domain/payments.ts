@@ -133,6 +133,22 @@ export interface OpenPayment extends IntentCreateResponse {
   currency: string;
 }
 
+/** What pays for a subscription, and could instead. */
+export interface PayingCards {
+  openPayment: OpenPayment | null;
+  /** One of `cards`, or one that was removed. */
+  card: string | null;
+  cards: StripePaymentMethod[];
+}
+
+/** After somebody has chosen the card for a subscription. */
+export interface ChosenCard {
+  /** Why it couldn't pay what was open. */
+  refusal: string | null;
+  /** The card's bank wants to ask its owner first. */
+  openPayment?: OpenPayment | null;
+}
+
 /** What changing to another plan costs at once. */
 export interface PlanChange {
   amount: number;

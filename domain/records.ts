@@ -38,7 +38,7 @@ import { newShippingAddress, newShippingMethod } from './shipping.ts';
 import { newStaffNote } from './staff-notes.ts';
 import { newStaffTask } from './staff-tasks.ts';
 import { newStatusStep } from './status-steps.ts';
-import { type SubscriptionPaymentRecord, type SubscriptionRecord, newPlan, newSubscribable } from './subscriptions.ts';
+import { type Arrears, type SubscriptionPaymentRecord, type SubscriptionRecord, newPlan, newSubscribable } from './subscriptions.ts';
 import { newSubscribableCollection, newSubscriptionSettings } from './subscriptions.ts';
 import type { SupportMessageRecord, SupportRequestRecord } from './support.ts';
 import type { MembershipRecord, UserRecord } from './user-records.ts';
@@ -243,6 +243,7 @@ const subscription = like<SubscriptionRecord>(
     shippingAddress: map,
     created: date,
     cancelledDate: date,
+    unpaid: like<Arrears>({ amount: 0, currency: '' }, { since: date, next: date, ends: date }),
   },
 );
 type Invoice = SubscriptionPaymentRecord['invoice'];

@@ -174,6 +174,18 @@ export interface SubscriptionRecord {
   onlyIfNew?: boolean;
   /** What it was for, until staff merged that. */
   mergedFrom?: string | null;
+  unpaid?: Arrears | null;
+}
+
+/** What a card couldn't pay, while the subscription goes on. The backend keeps it up to date. */
+export interface Arrears {
+  since: Date;
+  amount: number;
+  currency: string;
+  /** When the card is tried again. */
+  next: Date | null;
+  /** After the last try: when the subscription ends unless somebody pays. */
+  ends: Date | null;
 }
 
 /** What somebody pays, and how often. */

@@ -5,6 +5,8 @@ import { type Weather, weather } from './outside-services.ts';
 const host = 'api.stripe.com';
 /** The service forgets an idempotency key after a day, and its events after a month. */
 const day = 24 * 60 * 60;
+/** So often it tries to collect an invoice. */
+const mostTries = 4;
 
 type Kept = Data & { id: string; created: number };
 
@@ -34,6 +36,8 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   let hit: string | undefined;
   /** How long it takes until its list of events has what it did, in seconds. */
   let lag = 0;
+  /** What becomes of a subscription with the last refusal, as its owner has set it up. */
+  let afterLastTry: 'canceled' | 'unpaid' | 'past_due' = 'canceled';
   let count = 0;
 
   const all = (kind: string): Kept[] => [...(kept.get(kind)?.values() ?? [])];
@@ -131,14 +135,16 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
 
   function collected(invoice: Kept, isPaid: boolean) {
     const transitions = { finalized_at: invoice.created, paid_at: isPaid ? seconds() : null };
-    Object.assign(invoice, { attempted: true, attempt_count: invoice['attempt_count'] + 1, status_transitions: transitions });
+    const attempt_count = invoice['attempt_count'] + 1;
+    const next_payment_attempt = isPaid || attempt_count >= mostTries ? null : seconds() + 3 * day;
+    Object.assign(invoice, { attempted: true, attempt_count, next_payment_attempt, status_transitions: transitions });
     const payment = all('invoice_payments').find((one) => one['invoice'] === invoice.id)!;
-    if (isPaid) Object.assign(invoice, { status: 'paid', amount_paid: invoice['amount_due'] });
+    if (isPaid) Object.assign(invoice, { status: 'paid', amount_paid: invoice['amount_due'], amount_remaining: 0 });
     if (isPaid) payment['status'] = 'paid';
     tell(`invoice.payment_${isPaid ? 'succeeded' : 'failed'}`, invoice);
   }
 
-  /** Takes the next payment of a subscription, or tries an open one again. It ends with the fourth refusal. */
+  /** Takes the next payment of a subscription, or tries an open one again. With the fourth refusal it ends, unless `leaves` says otherwise. */
   function renew(id: string) {
     const subscription = one('subscriptions', id);
     const last = one('invoices', subscription['latest_invoice']);
@@ -154,7 +160,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       collected(invoice, false);
-      subscription['status'] = invoice['attempt_count'] < 4 ? 'past_due' : 'canceled';
+      subscription['status'] = invoice['attempt_count'] < mostTries ? 'past_due' : afterLastTry;
     }
   }
 
@@ -169,7 +175,22 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     if (!payment) return;
     const invoice = one('invoices', payment['invoice']);
     collected(invoice, true);
-    one('subscriptions', invoice['subscription'])['status'] = 'active';
+    const subscription = one('subscriptions', invoice['subscription']);
+    subscription['status'] = 'active';
+    // the next periods are charged to the card that paid last, where that is wanted
+    if (subscription['payment_settings']?.save_default_payment_method === 'on_subscription')
+      subscription['default_payment_method'] = one('payment_intents', id)['payment_method'];
+  }
+
+  /** With a card whose owner isn't asked. */
+  function payInvoice(invoice: Kept, { payment_method: card }: Data, key: string | null): Kept {
+    if (invoice['status'] !== 'open') stop(400, { message: 'Invoice is already paid' });
+    const { payment } = all('invoice_payments').find((one) => one['invoice'] === invoice.id)!;
+    withoutOwner(card);
+    const intent = one('payment_intents', payment.payment_intent);
+    charge(intent, card, key);
+    paid(intent);
+    return invoice;
   }
 
   /** The next invoice after a change of plan, which comes at once or with the next period. All changes are made as the period begins. */
@@ -202,6 +223,9 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     }
     if (method === 'GET' && id) return expanded(one(kind, id), query);
     if (method === 'GET') return list(kind, query);
+    if (kind === 'invoices' && act === 'pay') return payInvoice(one(kind, id), body, key);
+    if (kind === 'invoices' && act === 'finalize') return Object.assign(one(kind, id), { status: 'open' });
+    if (kind === 'payment_methods' && act === 'detach') return Object.assign(one(kind, id), { customer: null });
     if (kind === 'payment_intents' && act === 'cancel') return Object.assign(one(kind, id), { status: 'canceled' });
     if (id === 'create_preview') {
       const subscription = one('subscriptions', body['subscription']);
@@ -236,6 +260,8 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     return {
       ...record,
       ...(charge && { latest_charge: one('charges', charge) }),
+      ...(wanted.includes('customer') && { customer: one('customers', record['customer']) }),
+      ...(wanted.includes('latest_invoice') && { latest_invoice: one('invoices', record['latest_invoice']) }),
       ...(wanted.includes('latest_invoice.confirmation_secret') && {
         latest_invoice: withSecret(one('invoices', record['latest_invoice'])),
       }),
@@ -327,6 +353,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       outside.turn(next, times);
     },
     hangUp: outside.hangUp,
+    leaves: (status: typeof afterLastTry) => void (afterLastTry = status),
     tellLate: ({ minutes }: { minutes: number }) => void (lag = minutes * 60),
     addCard: (customer: string) =>
       keep('payment_methods', 'pm', { customer, type: 'card', card: { brand: 'visa', last4: '4242', exp_month: 12, exp_year: 2040 } }).id,

@@ -1,77 +1,12 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type TestContext, test } from 'node:test';
+import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { copiesOf } from '#domain/copies';
-import type { Data } from '#domain/documents';
-import { type StripeHook, stripeHooks, stripeHooksPath, stripePublishablePath, stripeSecretPath } from '#domain/integrations';
+import { type StripeHook, stripeHooks, stripeHooksPath } from '#domain/integrations';
 import { type Matter, mattersPath } from '#domain/matters';
-import { newPlan, newSubscribable, newSubscription, subscribablesPath } from '#domain/subscriptions';
-import { put, TestClock, testBusiness } from '../../tests/business.ts';
+import { put } from '../../tests/business.ts';
 import { cardService } from '../../tests/card-service.ts';
+import { type Open, cardStudio } from '../../tests/card-studio.ts';
 import { allDone } from '../../tests/wait-for-jobs.ts';
-import type { Settings } from '../settings.ts';
-
-type Open = Awaited<ReturnType<typeof testBusiness>>;
-
-/** A business that sells "Gold" and "Gym", with an account at the card service. It can be closed and opened again. */
-async function studio(context: TestContext) {
-  context.mock.method(console, 'error', () => undefined);
-  const dataDir = await mkdtemp(join(tmpdir(), 'memberships-'));
-  context.after(() => rm(dataDir, { recursive: true }));
-  const clock = new TestClock();
-  const service = cardService({ now: clock.now });
-  const ask = async (path: string, body: Record<string, string>): Promise<Data> => {
-    const request = { method: 'POST', headers: { authorization: 'Bearer sk_test_good' }, body: new URLSearchParams(body) };
-    return (await fetch(`https://api.stripe.com/v1/${path}`, request)).json() as Promise<Data>;
-  };
-  const open = async (settings: Partial<Settings> = {}) => {
-    const business = await testBusiness({ dataDir, ...settings }, clock);
-    await allDone(business);
-    return business;
-  };
-  const plans: Record<string, string> = {};
-  for (const name of ['Gold', 'Silver', 'Gym'])
-    plans[name] = (await ask('plans', { amount: '1950', currency: 'aud', interval: 'month', product: 'x' }))['id'];
-  const sold = (title: string, ...names: string[]) => ({
-    ...newSubscribable(),
-    id: title.toLowerCase(),
-    title,
-    stripePlanId: plans[names[0]!]!,
-    plans: names.map((name) => ({ ...newPlan(), name, stripePlanId: plans[name]! })),
-  });
-  const gold = sold('Gold', 'Gold', 'Silver');
-
-  return {
-    clock,
-    service,
-    plans,
-    ask,
-    open,
-    /** As staff enter them. */
-    keys: ({ documents }: Open, secretKey = 'sk_test_good') =>
-      documents.write([put(stripePublishablePath, { publishableKey: 'pk_test_good' }), put(stripeSecretPath, { secretKey })]),
-    sell: ({ documents }: Open) => documents.write([gold, sold('Gym', 'Gym')].map((one) => put(`${subscribablesPath}/${one.id}`, one))),
-    /** Somebody who pays for "Gold". */
-    async join({ accounts, documents }: Open, firstName: string) {
-      const uid = await accounts.create({ email: `${firstName}@example.com`, record: { firstName } });
-      const customer: string = (await ask('customers', {}))['id'];
-      const card = service.addCard(customer);
-      const made = await ask('subscriptions', { customer, default_payment_method: card, 'items[0][price]': plans['Gold']! });
-      const own = { id: `of-${firstName}`, subscriptionId: made['id'] as string, customerId: customer, planId: plans['Gold']! };
-      const record = newSubscription({ uid, firstName }, gold, { ...own, location: null, shippingAddress: null });
-      const { business, member } = copiesOf('subscriptions', record);
-      await documents.write([
-        { type: 'merge', path: `users/${uid}`, data: { stripeCustomerId: customer } },
-        put(business, record),
-        put(member!, record),
-      ]);
-      return { uid, id: record.id, subscription: record.subscriptionId, card };
-    },
-  };
-}
 
 const stateOf = ({ documents }: Open, { uid, id }: { uid: string; id: string }) =>
   [`subscriptions/${id}`, `users/${uid}/subscriptions/${id}`].map((path) => documents.read(path)?.['status'] as string);
@@ -85,7 +20,7 @@ const answer = async (business: Open, about: RegExp, said: string) => {
 };
 
 test('what the first look finds waits for staff, for days; from then on memberships follow by themselves', async (context) => {
-  const { clock, service, plans, keys, open, sell, join } = await studio(context);
+  const { clock, service, plans, keys, open, sell, join } = await cardStudio(context);
   await using business = await open();
   const { documents } = business;
   await sell(business);
@@ -144,7 +79,7 @@ test('what the first look finds waits for staff, for days; from then on membersh
 });
 
 test('a membership that the card service doesn’t know stays, as with keys of another account, until they are back', async (context) => {
-  const { clock, keys, open, sell, join } = await studio(context);
+  const { clock, keys, open, sell, join } = await cardStudio(context);
   await using business = await open();
   await sell(business);
   await keys(business);
@@ -173,7 +108,7 @@ test('a membership that the card service doesn’t know stays, as with keys of a
 });
 
 test('a subscription whose record is deleted ends, however long the card service is off', async (context) => {
-  const { clock, service, keys, open, sell, join } = await studio(context);
+  const { clock, service, keys, open, sell, join } = await cardStudio(context);
   let business = await open();
   await sell(business);
   await keys(business);
@@ -199,7 +134,7 @@ test('a subscription whose record is deleted ends, however long the card service
 });
 
 test('what staff say they have ended at the card service leaves the dashboard, also while it is being asked', async (context) => {
-  const { clock, service, keys, open, sell, join } = await studio(context);
+  const { clock, service, keys, open, sell, join } = await cardStudio(context);
   await using business = await open();
   await sell(business);
   await keys(business);
@@ -222,7 +157,7 @@ test('what staff say they have ended at the card service leaves the dashboard, a
 });
 
 test('without webhooks, payments are recorded each day, and who isn’t paid for any more ends', async (context) => {
-  const { clock, service, keys, open, sell, join } = await studio(context);
+  const { clock, service, keys, open, sell, join } = await cardStudio(context);
   await using business = await open();
   await sell(business);
   await keys(business);
@@ -249,7 +184,7 @@ test('without webhooks, payments are recorded each day, and who isn’t paid for
 });
 
 test('the backend enables webhooks at each new address, once, and leaves others alone', async (context) => {
-  const { service, ask, keys, open } = await studio(context);
+  const { service, ask, keys, open } = await cardStudio(context);
   const at = (host: string) => service.all('webhook_endpoints').filter(({ url }) => url.startsWith(`https://${host}/`));
   const enable = (host: string, { url }: StripeHook, more = {}) =>
     ask('webhook_endpoints', { url: `https://${host}/functions/stripeExpressApp${url}`, ...more });
@@ -282,7 +217,7 @@ test('the backend enables webhooks at each new address, once, and leaves others 
 });
 
 test('a membership that the app never stored ends and is refunded within minutes, though the card service failed once', async (context) => {
-  const { clock, service, plans, keys, open, sell } = await studio(context);
+  const { clock, service, plans, keys, open, sell } = await cardStudio(context);
   await using business = await open();
   await keys(business);
   await sell(business);

@@ -7,6 +7,7 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { successorOf } from '../merging/successor.ts';
+import { type watchArrears, wasNotPaid } from './arrears.ts';
 import { cardSubscription, endLater, noteEnd, recordsOf } from './card-subscriptions.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { areReal, eachDay } from './each-day.ts';
@@ -22,7 +23,8 @@ interface Looked extends Data {
 }
 
 const path = 'cardEvents/memberships';
-const hour = 60 * 60 * 1000;
+const minute = 60 * 1000;
+const hour = 60 * minute;
 
 function differenceOf({ planId }: SubscriptionRecord, theirs: CardMembership | null): Difference | null {
   if (!theirs) return 'unknown';
@@ -35,7 +37,11 @@ const planIn = (found: Difference) => found.replace('plan ', '');
 const payerIn = (found: Difference) => found.replace('deleted ', '');
 
 /** Memberships follow what becomes of them at the card service, whether it tells or not. */
-export async function followMemberships(business: Business, { provider }: Pick<Cards, 'provider'>) {
+export async function followMemberships(
+  business: Business,
+  { provider }: Pick<Cards, 'provider'>,
+  arrears: ReturnType<typeof watchArrears>,
+) {
   const { clock, documents, jobs, matters } = business;
   const looked = () => documents.read(path) as Looked | null;
   const isReal = () => areReal(documents.read(stripePublishablePath));
@@ -52,7 +58,8 @@ export async function followMemberships(business: Business, { provider }: Pick<C
   });
 
   async function follow(id: string, found: Difference) {
-    if (found === 'ended') await noteEnd(business, held(id), 'It ended at the card service');
+    const isUnpaid = held(id).some(({ unpaid }) => unpaid);
+    if (found === 'ended') await noteEnd(business, held(id), isUnpaid ? wasNotPaid : 'It ended at the card service');
     else if (found.startsWith('deleted ')) await endLater(business, id, find(documents, 'users', payerIn(found)));
     else await documents.write(held(id).flatMap((record) => onPlan(record, planIn(found))));
   }
@@ -108,7 +115,9 @@ export async function followMemberships(business: Business, { provider }: Pick<C
     for (const record of active) {
       const id = record.subscriptionId;
       try {
-        const found = differenceOf(record, open.get(id) ?? (await ifKnown(provider().subscription(id))));
+        const theirs = open.get(id) ?? (await ifKnown(provider().subscription(id)));
+        const found = differenceOf(record, theirs);
+        if (found !== 'ended' && (theirs?.unpaid || record.unpaid)) await lookIn(id, 0);
         const now = documents.read(`subscriptions/${record.id}`);
         if (!found || now?.['status'] !== 'active' || now['planId'] !== record.planId) continue;
         if (found === 'unknown' || !before?.isComplete || before.asked[id]) asked[id] = found;
@@ -150,16 +159,19 @@ export async function followMemberships(business: Business, { provider }: Pick<C
 
   documents.react('subscriptions in arrears', 'subscriptionPayments/{id}', async ({ before, after }) => {
     const id: unknown = after?.['subscription']?.subscriptionId;
-    if (!before && after?.['status'] === 'failed' && typeof id === 'string') await lookIn(id, hour);
+    if (before || typeof id !== 'string') return;
+    // the provider needs a moment to say when it tries again, and its owner may be paying right now
+    if (after!['status'] === 'failed') await lookIn(id, 5 * minute);
+    else if (held(id).some(({ unpaid }) => unpaid)) await lookIn(id, 0);
   });
 
   const lookAgain = async ({ id }: Data) => {
     const theirs = await ifKnown(provider(id).subscription(id));
-    if (!theirs || theirs.status === 'active') return;
-    if (!hasEnded(theirs)) return lookIn(id, 24 * hour);
-    const isFirst = isReal() && !isTestPayment(id) && !looked()?.isComplete;
+    if (!theirs) return;
+    const isFirst = hasEnded(theirs) && isReal() && !isTestPayment(id) && !looked()?.isComplete;
     if (isFirst) return lookIn(id, hour);
-    if (!looked()?.asked[id]) await noteEnd(business, held(id), 'It was not paid for any more');
+    if (hasEnded(theirs) && looked()?.asked[id]) return;
+    if (await arrears.follow(theirs)) await lookIn(id, 24 * hour);
   };
   jobs.handle('subscription in arrears', lookAgain, atOnce);
 }

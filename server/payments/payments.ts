@@ -8,6 +8,7 @@ import type { Business, Call, CloudFunction } from '../business.ts';
 import { currencyOf } from '../locations/location-of.ts';
 import { singleFlight } from '../single-flight.ts';
 import { apiKey } from '../api-key.ts';
+import { watchArrears } from './arrears.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { noteCards } from './card-on-account.ts';
 import { chargeFunctions } from './charges.ts';
@@ -24,6 +25,7 @@ import { cardRefunds } from './card-refunds.ts';
 import { findFailedRefunds } from './failed-refunds.ts';
 import { findLostRefunds } from './lost-refunds.ts';
 import { refundFunction } from './refunds.ts';
+import { removeCardFunction } from './remove-card.ts';
 import { testWebhooks, withoutTestWebhooks } from './test-webhooks.ts';
 import { savedCardFunctions } from './saved-card.ts';
 import { stripeProvider } from './stripe.ts';
@@ -121,7 +123,8 @@ export async function addCardPayments(business: Business): Promise<void> {
   followPeople(business, cards);
   await enableWebhooks(business, cards);
   await fetchMissedEvents(business, cards, receive);
-  await followMemberships(business, cards);
+  const arrears = watchArrears(business, cards);
+  await followMemberships(business, cards, arrears);
 
   const calls: CloudFunction[] = [
     {
@@ -178,8 +181,9 @@ export async function addCardPayments(business: Business): Promise<void> {
       ...calls,
       ...chargeFunctions(documents, cards),
       refundFunction(business, refunds),
+      removeCardFunction(business, cards, savedCardsOf),
       ...savedCardFunctions(business, cards, payments),
-      ...planFunctions(business, cards),
+      ...planFunctions(business, cards, arrears),
       ...webhookFunctions(business, cards, receive),
     ].map(withProviderErrors),
   );

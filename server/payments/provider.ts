@@ -20,6 +20,7 @@ export interface CardProvider {
   deleteCustomer(id: string): Promise<void>;
   /** The customer's saved cards, the newest first. */
   savedCards(customerId: string): Promise<StripePaymentMethod[]>;
+  removeCard(customerId: string, cardId: string): Promise<void>;
 
   createPayment(customerId: string, amount: number, currency: string): Promise<IntentCreateResponse>;
   /** Saves a card without taking money. */
@@ -67,8 +68,12 @@ export interface CardProvider {
   /** The active subscription that was made with this `key`. */
   findSubscription(customerId: string, key: string): Promise<string | null>;
   subscription(id: string): Promise<CardMembership>;
-  /** All that haven't ended. */
-  openSubscriptions(): Promise<CardMembership[]>;
+  /** All that haven't ended, or those of one customer. */
+  openSubscriptions(customerId?: string): Promise<CardMembership[]>;
+  /** From now on this card pays for it. */
+  payWith(subscriptionId: string, cardId: string): Promise<void>;
+  /** Charges what couldn't be charged before. Does nothing if it is paid by now. */
+  payUnpaid(subscriptionId: string, cardId: string): Promise<void>;
   /** What `changePlan` would charge at once. */
   costOfChange(subscriptionId: string, change: ChangeOfPlan): Promise<{ amount: number; currency: string }>;
   /** Does nothing if it is on the new plan already, or if the card is refused. */
@@ -108,6 +113,19 @@ export interface CardMembership extends StripeSubscription {
   /** In seconds. */
   created: number;
   plans: string[];
+  /** The card that pays. */
+  card: string | null;
+  /** It collects nothing meanwhile. */
+  isPaused: boolean;
+  unpaid: UnpaidInvoice | null;
+}
+
+/** What was refused, and is still open. */
+export interface UnpaidInvoice {
+  amount: number;
+  currency: string;
+  /** When the card is tried again; null after the last time. */
+  next: Date | null;
 }
 
 /** Whether the provider itself calls it ended, for good. */
@@ -162,6 +180,15 @@ export class CardProviderError extends Error {
 /** Only these status codes prove that no money moved. */
 export const isRefusal = (error: unknown): error is CardProviderError =>
   error instanceof CardProviderError && [400, 402, 404].includes(error.status);
+
+/** Whether a card was refused only because its bank wants to ask the owner. */
+export const isForOwner = (error: unknown): boolean =>
+  error instanceof CardProviderError &&
+  [error.raw.code, error.raw.decline_code].some((code) =>
+    ['authentication_required', 'invoice_payment_intent_requires_action', 'subscription_payment_intent_requires_action'].includes(
+      code ?? '',
+    ),
+  );
 
 const isUnknown = (error: unknown) => error instanceof CardProviderError && error.raw.code === 'resource_missing';
 

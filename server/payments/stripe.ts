@@ -1,8 +1,8 @@
 import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
 import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
-import { CardProviderError, hasEnded, ifKnown, unlessGone } from './provider.ts';
-import type { CardMembership, CardProvider, ChangeOfPlan, Webhook } from './provider.ts';
+import { CardProviderError, hasEnded, ifKnown, isForOwner, unlessGone } from './provider.ts';
+import type { CardMembership, CardProvider, ChangeOfPlan, UnpaidInvoice, Webhook } from './provider.ts';
 
 /** The real card provider, with the account that staff have connected. */
 export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = {}): CardProvider {
@@ -34,6 +34,10 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
         return { id, card: { brand, last4, exp_month, exp_year } };
       });
     },
+
+    /** Older cards are of another kind. */
+    removeCard: async (customer, id) =>
+      void (await asked<unknown>(id.startsWith('pm_') ? stripe.paymentMethods.detach(id) : stripe.customers.deleteSource(customer, id))),
 
     async createPayment(customer, amount, currency) {
       const [paymentIntent, keys] = await Promise.all([
@@ -151,11 +155,9 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
 
     async openPayment(id) {
-      const expand = ['latest_invoice.confirmation_secret'];
-      const subscription = await asked(stripe.subscriptions.retrieve(id, { expand }));
-      const invoice = subscription.latest_invoice as Stripe.Invoice | null;
-      const client_secret = invoice?.status === 'open' && invoice.confirmation_secret?.client_secret;
-      if (!client_secret || hasEnded(subscription)) return null;
+      const { subscription, invoice } = await openInvoice(id);
+      const client_secret = invoice?.confirmation_secret?.client_secret;
+      if (!client_secret) return null;
       // older ones would go on charging the card that was refused
       if (subscription.payment_settings?.save_default_payment_method !== keepsCard.save_default_payment_method)
         await asked(stripe.subscriptions.update(id, { payment_settings: keepsCard }));
@@ -179,8 +181,19 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return data.find(({ metadata }) => metadata['key'] === key)?.id ?? null;
     },
 
-    subscription: async (id) => membership(await asked(stripe.subscriptions.retrieve(id))),
-    openSubscriptions: async () => (await all(stripe.subscriptions.list({ limit: 100 }))).map(membership),
+    subscription: async (id) => membership(await asked(stripe.subscriptions.retrieve(id, { expand: whatPays }))),
+
+    async openSubscriptions(customer) {
+      const expand = whatPays.map((field) => `data.${field}`);
+      return (await all(stripe.subscriptions.list({ customer, expand, limit: 100 }))).map(membership);
+    },
+
+    payWith: async (id, default_payment_method) => void (await asked(stripe.subscriptions.update(id, { default_payment_method }))),
+
+    async payUnpaid(id, payment_method) {
+      const { invoice } = await openInvoice(id);
+      if (invoice) await asked(stripe.invoices.pay(invoice.id, { payment_method, off_session: true }));
+    },
 
     async costOfChange(id, change) {
       const [old, next] = await Promise.all([change.from, change.to].map((plan) => asked(stripe.plans.retrieve(plan))));
@@ -237,6 +250,18 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { id, secret: secret! };
     },
   };
+
+  /** What is still to be paid for a subscription that hasn't ended. */
+  async function openInvoice(id: string): Promise<{ subscription: Stripe.Subscription; invoice: Stripe.Invoice | null }> {
+    const subscription = await asked(stripe.subscriptions.retrieve(id, { expand: ['latest_invoice.confirmation_secret'] }));
+    const latest = subscription.latest_invoice as Stripe.Invoice | null;
+    // once the last try has failed, the service leaves the next ones as drafts, which nobody can pay
+    const invoice =
+      latest?.status === 'draft' && subscription.status === 'unpaid'
+        ? await asked(stripe.invoices.finalizeInvoice(latest.id, { auto_advance: false, expand: ['confirmation_secret'] }))
+        : latest;
+    return { subscription, invoice: invoice?.status === 'open' && !hasEnded(subscription) ? invoice : null };
+  }
 
   /** What has to be said about a change of plan; null if it is on that plan already. */
   async function newItems(id: string, { from, to, proration: proration_behavior, date }: ChangeOfPlan) {
@@ -313,13 +338,6 @@ const paymentOf = ({ payment_intent }: Pick<Stripe.Refund, 'payment_intent'>): s
 /** The next periods are charged to the card that paid last. */
 const keepsCard = { save_default_payment_method: 'on_subscription' } as const;
 
-/** Whether a card was refused only because its bank wants to ask the owner. */
-const isForOwner = (error: unknown) =>
-  error instanceof CardProviderError &&
-  [error.raw.code, error.raw.decline_code].some((code) =>
-    ['authentication_required', 'subscription_payment_intent_requires_action'].includes(code ?? ''),
-  );
-
 /** Of one customer. */
 const mostCharges = 10_000;
 
@@ -348,11 +366,30 @@ const intent = ({ id, client_secret }: { id: string; client_secret: string | nul
 
 const shownSubscription = ({ id, status, customer }: Stripe.Subscription): StripeSubscription => ({ id, status, customer: idOf(customer) });
 
-const membership = (subscription: Stripe.Subscription): CardMembership => ({
-  ...shownSubscription(subscription),
-  created: subscription.created,
-  plans: subscription.items.data.map(({ price }) => price.id),
-});
+/** To be expanded for `membership`. */
+const whatPays = ['latest_invoice', 'customer'];
+
+function membership(subscription: Stripe.Subscription): CardMembership {
+  const { created, items, pause_collection, default_payment_method, default_source } = subscription;
+  const { invoice_settings, default_source: usual } = subscription.customer as Stripe.Customer;
+  const card = default_payment_method ?? default_source ?? invoice_settings?.default_payment_method ?? usual;
+  return {
+    ...shownSubscription(subscription),
+    created,
+    plans: items.data.map(({ price }) => price.id),
+    card: card ? idOf(card) : null,
+    isPaused: !!pause_collection,
+    unpaid: unpaidOf(subscription),
+  };
+}
+
+function unpaidOf({ status, collection_method, latest_invoice }: Stripe.Subscription): UnpaidInvoice | null {
+  const invoice = latest_invoice as Stripe.Invoice | null;
+  // who gets invoices by mail isn't charged
+  if (!invoice || !['past_due', 'unpaid'].includes(status) || collection_method === 'send_invoice') return null;
+  const { amount_remaining: amount, currency, next_payment_attempt: next } = invoice;
+  return { amount, currency, next: next && status !== 'unpaid' ? new Date(next * 1000) : null };
+}
 
 const ifThere = <T>(answer: Promise<T>) => ifKnown(asked(answer));
 

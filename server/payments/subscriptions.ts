@@ -1,6 +1,6 @@
 import type { Owned } from '#domain/copies';
 import { type Data, newId } from '#domain/documents';
-import type { StripeSubscription } from '#domain/payments';
+import type { ChosenCard, StripeSubscription } from '#domain/payments';
 import { isStaff } from '#domain/roles';
 import { sells, subscribablesPath } from '#domain/subscriptions';
 import { isOpenToGroups } from '#domain/visibility';
@@ -9,12 +9,17 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
+import { isPaused, type watchArrears } from './arrears.ts';
 import { cardSubscription, endLater, noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { type ChangeOfPlan, endIfKnown, hasEnded, intervals, prorations } from './provider.ts';
+import { type CardMembership, type ChangeOfPlan, endIfKnown, hasEnded, intervals, isForOwner, isRefusal, prorations } from './provider.ts';
 
 /** Subscriptions (recurring payments): products and plans at the card provider, and the records that follow them. */
-export function planFunctions(business: Business, { provider, person, customerOf, ensureCustomer }: Cards): CloudFunction[] {
+export function planFunctions(
+  business: Business,
+  { provider, person, customerOf, ensureCustomer }: Cards,
+  arrears: ReturnType<typeof watchArrears>,
+): CloudFunction[] {
   const { accounts, documents } = business;
   const subscriptions = watchSubscriptions(business, { provider });
   const subscribing = singleFlight<StripeSubscription>();
@@ -71,6 +76,8 @@ export function planFunctions(business: Business, { provider, person, customerOf
     await checkCustomer(call, subscription.customer);
     return subscription;
   }
+
+  const isResting = (theirs: CardMembership) => isPaused(business, theirs, recordsOf(documents, theirs.id).find(isActive));
 
   /** The card provider allows one currency for each customer, and says so in words that no member understands. */
   async function checkCurrency(customer: string, planId: string) {
@@ -186,8 +193,35 @@ export function planFunctions(business: Business, { provider, person, customerOf
       path: 'stripeExpressApp/subscription/open',
       who: 'member',
       async run(call) {
-        const { id } = await subscriptionIn(call);
-        return { openPayment: await provider(id).openPayment(id) };
+        const theirs = await subscriptionIn(call);
+        const { id, customer, card } = theirs;
+        await arrears.note(theirs);
+        const [openPayment, cards] = await Promise.all([
+          isResting(theirs) ? null : provider(id).openPayment(id),
+          provider(id).savedCards(customer),
+        ]);
+        return { openPayment, card, cards };
+      },
+    },
+    {
+      path: 'stripeExpressApp/subscription/card',
+      who: 'member',
+      async run(call): Promise<ChosenCard> {
+        const theirs = await subscriptionIn(call);
+        const { id, customer } = theirs;
+        const card = (await provider(id).savedCards(customer)).find((one) => one.id === call.body['paymentMethodId']);
+        if (!card) throw new CallError(404, 'This card is no longer saved.');
+        if (hasEnded(theirs)) throw new CallError(409, 'This subscription has ended.');
+        await provider(id).payWith(id, card.id);
+        if (!theirs.unpaid || isResting(theirs)) return { refusal: null };
+        try {
+          await provider(id).payUnpaid(id, card.id);
+        } catch (error) {
+          if (!isRefusal(error)) throw error;
+          return { refusal: error.message, openPayment: isForOwner(error) ? await provider(id).openPayment(id) : null };
+        }
+        await arrears.note(await provider(id).subscription(id));
+        return { refusal: null };
       },
     },
     {

@@ -45,8 +45,9 @@ interface Subscription extends StripeSubscription {
   /** When the first period began, in seconds, and how many are paid since. */
   start: number;
   paid: number;
-  /** Refused payments since then. */
+  /** Refused payments since then, and when the next one is tried, in seconds. */
   refusals: number;
+  next?: number;
   /** Paid invoices, also of earlier rhythms; older subscriptions have one for each period. */
   invoices?: number;
   /** In cents: what changes of plan add to the next invoice, or take from it. */
@@ -89,6 +90,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     'INSERT INTO local_cards (id, kind, owner, record) VALUES (?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record',
   );
   const remove = db.prepare("DELETE FROM local_cards WHERE (kind = 'customer' AND id = ?) OR (kind = 'card' AND owner = ?)");
+  const removeOne = db.prepare("DELETE FROM local_cards WHERE kind = 'card' AND owner = ? AND id = ?");
   const select = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND id = ?');
   const selectAll = db.prepare('SELECT record FROM local_cards WHERE kind = ? ORDER BY rowid DESC');
   const selectOwned = db.prepare('SELECT record FROM local_cards WHERE kind = ? AND owner = ? ORDER BY rowid DESC');
@@ -129,6 +131,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     },
 
     savedCards: (customer) => Promise.resolve(cardsOf(customer).map(shown)),
+    removeCard: async (customer, id) => void removeOne.run(customer, id),
     createPayment: (customer, amount, currency) => Promise.resolve(open(customer, amount, currency)),
     createSetup: (customer) => Promise.resolve(open(customer, 0, '')),
 
@@ -276,11 +279,27 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     },
 
     subscription: async (id) => membership(found('subscription', id)),
-    openSubscriptions: async () =>
-      selectAll
-        .all('subscription')
-        .map((row) => membership(read(row)))
+    openSubscriptions: async (customer) =>
+      (customer === undefined ? selectAll.all('subscription').map(read) : subscriptionsOf(customer))
+        .map(membership)
         .filter((one) => !hasEnded(one)),
+
+    async payWith(id, card) {
+      const subscription: Subscription = found('subscription', id);
+      const { customer } = subscription;
+      keep('subscription', customer, { ...subscription, card: cardOf(customer, card).id });
+    },
+
+    async payUnpaid(id, card) {
+      const subscription: Subscription = found('subscription', id);
+      const { customer, status, plan } = subscription;
+      if (status !== 'past_due') return;
+      const refusal = refusalWithoutOwner(cardOf(customer, card));
+      if (!refusal) return bill({ ...subscription, card });
+      // it doesn't count as one of the tries
+      charge(customer, dueOf(subscription), { currency: found('plan', plan).currency, invoice: invoiceId(subscription), refusal });
+      throw new CardProviderError(402, refusal);
+    },
 
     async costOfChange(id, change) {
       const { currency }: Plan = found('plan', change.to);
@@ -379,6 +398,21 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     return { start: begin(period), end: begin(period + 1) };
   }
 
+  function membership(subscription: Subscription): CardMembership {
+    const { id, status, customer, start, plan, card, next = seconds() + day } = subscription;
+    const unpaid = () => ({ amount: dueOf(subscription), currency: found('plan', plan).currency, next: new Date(next * 1000) });
+    return {
+      id,
+      status,
+      customer,
+      created: start,
+      plans: [plan],
+      card,
+      isPaused: false,
+      unpaid: status === 'past_due' ? unpaid() : null,
+    };
+  }
+
   function dueOf({ plan, balance = 0 }: Subscription): number {
     return Math.max(0, found('plan', plan).amount + balance);
   }
@@ -405,8 +439,10 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       const refused = holder ? refusalWithoutOwner(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
       const refusal = amount && !payment ? refused : undefined;
       const event = invoiced(subscription, { amount, period, payment, refusal });
-      if (refusal) Object.assign(subscription, { status: refusals + 1 < mostRefusals ? 'past_due' : 'canceled', refusals: refusals + 1 });
-      else {
+      if (refusal) {
+        const status = refusals + 1 < mostRefusals ? 'past_due' : 'canceled';
+        Object.assign(subscription, { status, refusals: refusals + 1, next: seconds() + day });
+      } else {
         const left = Math.min(0, found('plan', plan).amount + balance);
         Object.assign(subscription, {
           status: 'active',
@@ -418,7 +454,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       }
       keep('subscription', customer, subscription);
       await tell(event);
-      next = refusal ? seconds() + day : period.end;
+      next = refusal ? subscription.next! : period.end;
     }
     if (subscription.status === 'canceled') return;
     await jobs.schedule({ kind: 'local subscription', key: id, at: new Date(next * 1000), data: { id } });
@@ -433,7 +469,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     const { amount, period, payment, refusal } = how;
     const { currency, nickname }: Plan = found('plan', plan);
     const invoice: StripeInvoice & { id: string; customer: string } = {
-      id: `in_${id}_${invoicesOf(subscription)}`,
+      id: invoiceId(subscription),
       customer,
       date: period.start,
       amount_paid: refusal ? 0 : amount,
@@ -497,13 +533,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   }
 }
 
-const membership = ({ id, status, customer, start, plan }: Subscription): CardMembership => ({
-  id,
-  status,
-  customer,
-  created: start,
-  plans: [plan],
-});
+const invoiceId = (subscription: Subscription) => `in_${subscription.id}_${invoicesOf(subscription)}`;
 
 const invoicesOf = ({ invoices, paid }: Subscription) => invoices ?? paid;
 

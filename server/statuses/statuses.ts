@@ -7,7 +7,7 @@ import { isFollowed, tellStaff } from './tell-staff.ts';
 
 interface StatusKind {
   /** What staff read when there is a new one, and what they call it. */
-  news: string;
+  news(record: Data): string;
   about(record: Data): unknown[];
   staffRoute: string;
   memberRoute(id: string): string;
@@ -15,19 +15,19 @@ interface StatusKind {
 
 const kinds: Record<Stepped, StatusKind> = {
   formSubmissions: {
-    news: 'New form submission',
+    news: () => 'New form submission',
     about: ({ form, name }) => [form?.name, name],
     staffRoute: '/form-review',
     memberRoute: (id) => `/myforms/form-submission-detail?id=${id}`,
   },
   orders: {
-    news: 'New order',
+    news: () => 'New order',
     about: (order) => [nameOf(order)],
     staffRoute: '/purchases/manager',
     memberRoute: () => '/purchases',
   },
   subscriptionPayments: {
-    news: 'New subscription payment',
+    news: ({ status }) => (status === 'failed' ? 'Subscription payment failed' : 'New subscription payment'),
     about: ({ subscribable, subscription }) => [subscribable?.title, nameOf(subscription ?? {})],
     staffRoute: '/subscriptions/subscription-payment-manager',
     memberRoute: () => '/subscriptions',
@@ -36,6 +36,9 @@ const kinds: Record<Stepped, StatusKind> = {
 
 /** Of payments that the card service told so much later, or was asked about, nobody hears any more. */
 const longestWay = 3 * 24 * 60 * 60 * 1000;
+
+/** Whoever has a subscription hears of a refused payment from `payments/arrears.ts`, once, and only while it is unpaid. */
+const isToldThere = ({ before, after }: Change) => !before && after?.['status'] === 'failed' && !!after['subscription']?.id;
 
 const isOld = ({ before, after, time }: Change) => {
   const date: unknown = !before && after?.['invoice'] && after['date'];
@@ -60,13 +63,13 @@ export function addStatuses(business: Business) {
     };
     const hasMoved = (change: Change) => {
       const { before, after } = change;
-      return !!after && after['status'] !== before?.['status'] && !!stepOf(after)?.notify && !isOld(change);
+      return !!after && after['status'] !== before?.['status'] && !!stepOf(after)?.notify && !isOld(change) && !isToldThere(change);
     };
     documents.react(`${kind}-step`, `${kind}/{id}`, tellStep, hasMoved);
 
     const tellNews = async ({ after }: Change) => {
       const text = about(after!).filter(Boolean).join(' – ').slice(0, 200);
-      await tellStaff(business, after!['location'], { title: news, text, data: { route: staffRoute } });
+      await tellStaff(business, after!['location'], { title: news(after!), text, data: { route: staffRoute } });
     };
     const isNews = (change: Change) =>
       !change.before && !!change.after && isFollowed(documents, change.after['location']) && !isOld(change);

@@ -1,0 +1,93 @@
+import { dateText } from '#domain/dates';
+import type { Data } from '#domain/documents';
+import { textOf } from '#domain/encoding';
+import { locationsPath } from '#domain/locations';
+import { fromCents } from '#domain/money';
+import { type StatusStep, stepLists } from '#domain/status-steps';
+import { type Arrears, type SubscriptionRecord, subscriptionSettingsPath } from '#domain/subscriptions';
+import type { Business } from '../business.ts';
+import { changeCopies } from '../documents/change-copies.ts';
+import { find } from '../documents/find.ts';
+import { locationOf, priceText } from '../locations/location-of.ts';
+import { messageTo } from '../messages/member-message.ts';
+import { noteEnd, recordsOf } from './card-subscriptions.ts';
+import type { Cards } from './cards.ts';
+import { type CardMembership, type UnpaidInvoice, hasEnded } from './provider.ts';
+
+const day = 24 * 60 * 60 * 1000;
+
+/** Why such a membership has ended, by which its member is told. */
+export const wasNotPaid = 'It was not paid for any more';
+
+/** Staff can pause one membership, or all. The card service may know of neither. */
+export const isPaused = ({ documents }: Pick<Business, 'documents'>, theirs: CardMembership, record?: Data): boolean =>
+  theirs.isPaused || !!record?.['manualPause'] || !!documents.read(subscriptionSettingsPath)?.['allPaused'];
+
+/** Memberships whose card was refused: their members hear of it once, and after the last try they end. */
+export function watchArrears(business: Business, { provider }: Pick<Cards, 'provider'>) {
+  const { clock, documents, outbox } = business;
+
+  const active = (id: string) => (recordsOf(documents, id) as SubscriptionRecord[]).filter(({ status }) => status === 'active');
+
+  /** Whoever reads it first after the last try has a week to pay, as it may have been long ago. */
+  function arrearsOf({ amount, currency, next }: UnpaidInvoice, known: Arrears | null | undefined): Arrears {
+    const now = clock.now();
+    const ends = next ? null : (known?.ends ?? new Date(now.getTime() + (known ? 1 : 7) * day));
+    return { since: known?.since ?? now, amount: fromCents(amount), currency, next, ends };
+  }
+
+  /** Brings the records in line with what is unpaid at the card service. */
+  async function note(theirs: CardMembership): Promise<void> {
+    for (const record of active(theirs.id)) {
+      const unpaid = theirs.unpaid && !isPaused(business, theirs, record) ? arrearsOf(theirs.unpaid, record.unpaid) : null;
+      if (textOf(unpaid) !== textOf(record.unpaid ?? null))
+        await documents.write(changeCopies(documents, 'subscriptions', record, { unpaid }));
+    }
+  }
+
+  /** What staff say to whose payment has failed, if they have a step for that. */
+  function wordsOfStaff(): string | null {
+    const { settings, field } = stepLists.subscriptionPayments;
+    const step = documents.read(settings)?.[field]?.find(({ name }: StatusStep) => name === 'failed') as StatusStep | undefined;
+    return (step?.notify && step.notificationMessage) || null;
+  }
+
+  function refusal(record: SubscriptionRecord, { amount, currency, next, ends }: Arrears): string {
+    const zone = find(documents, locationsPath, locationOf(documents, record))?.['openingHoursTz'];
+    const on = (date: Date | null) => dateText(date, zone, 'day', clock.now());
+    const price = priceText(documents, amount, { ...record, currency });
+    const then = next ? `Your card is tried again on ${on(next)}.` : `It ends on ${on(ends)} if it isn’t paid by then.`;
+    return `Your card could not pay ${price} for “${record.subscribableTitle}”. Please choose another one here. ${then}`;
+  }
+
+  // In the transaction that says so, or two who find it out at once would both tell
+  documents.guard('subscriptions/{id}', ({ before, after }) => {
+    if (before?.['status'] !== 'active' || !after) return;
+    const record = after as SubscriptionRecord;
+    const { uid, subscribableId, subscribableTitle, unpaid, status, reasonWhyCancelled } = record;
+    const tell = (text: string, route: string) => {
+      const message = messageTo(business, uid, text, `/subscriptions/${route}/${subscribableId}`);
+      if (message) void outbox.send(message);
+    };
+    if (status === 'active' && unpaid && !before['unpaid']) tell(wordsOfStaff() ?? refusal(record, unpaid), 'unsubscribe');
+    if (status === 'cancelled' && reasonWhyCancelled === wasNotPaid)
+      tell(`“${subscribableTitle}” has ended, as it could not be paid. You can subscribe again here.`, 'subscribe');
+  });
+
+  return {
+    note,
+
+    /** The same, and ends what nobody has paid for in time. Whether there is still something to look after. */
+    async follow(theirs: CardMembership): Promise<boolean> {
+      const { id } = theirs;
+      if (!hasEnded(theirs)) {
+        await note(theirs);
+        const isOver = active(id).some(({ unpaid }) => unpaid?.ends && unpaid.ends <= clock.now());
+        if (!isOver) return !!theirs.unpaid;
+        await provider(id).endSubscription(id);
+      }
+      await noteEnd(business, active(id), wasNotPaid);
+      return false;
+    },
+  };
+}
