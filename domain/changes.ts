@@ -46,6 +46,7 @@ const called: Record<string, string> = {
   [subscriptionSettingsPath]: 'Subscription settings',
   'forms/formSettings': 'Form settings',
   'theme/theme': 'Theme and menus',
+  'theme/images': 'Logos and pictures',
   'profileSettings/profileSettings': 'Profile',
   'config/analytics': 'Analytics',
   'config/email': 'E-mail',

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { countryList } from './countries.ts';
-import { countryCode, pricesIn } from './country-prices.ts';
+import { countryCode, lacksCurrency, pricesIn } from './country-prices.ts';
 
 test('a country has its currency and its tax', () => {
   const cases: [country: string, currency: string | null, taxName: string | null, taxRate: number | null][] = [
@@ -23,5 +23,6 @@ test('a country has its currency and its tax', () => {
     assert.deepEqual(pricesIn(country), { currency, taxName, taxRate }, country);
     if (currency) assert.ok(countryList.includes(country), `Nobody can choose ${country}`);
   }
+  assert.deepEqual(['Switzerland', 'Japan', 'Germany', 'Atlantis', null].map(lacksCurrency), [true, true, false, false, false]);
   assert.deepEqual(['Czech Republic', 'Czechia', 'Türkiye', 'Serbia', null].map(countryCode), ['CZ', 'CZ', 'TR', 'RS', null]);
 });

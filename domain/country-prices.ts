@@ -70,3 +70,6 @@ export function pricesIn(country: string | null | undefined): CountryPrices {
   const taxName = Object.keys(taxes).find((name) => code in taxes[name]!) ?? null;
   return { currency, taxName, taxRate: (taxName && taxes[taxName]![code]) || null };
 }
+
+/** Whether whoever sells there has to take another country's money. */
+export const lacksCurrency = (country: string | null | undefined) => !!countryCode(country) && !pricesIn(country).currency;

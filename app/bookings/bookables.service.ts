@@ -26,6 +26,13 @@ export class BookablesService {
   setComputeEventAvailabilities = (bookableId: string) => this.recompute('Event', bookableId);
   setComputeCalendarAvailabilities = (bookableId: string) => this.recompute('Calendar', bookableId);
 
+  /** The free times of calendars depend on the hours of their location. */
+  async refreshCalendarsAt(location: string): Promise<void> {
+    const calendars = await this.database.collection<BookableRecord>(bookablesPath).where('type', '==', 'ongoing').without(freeTimes).get();
+    const there = calendars.filter(({ availableAt }) => this.locations.standing(availableAt) === location);
+    for (const { id } of there) this.setComputeCalendarAvailabilities(id);
+  }
+
   private recompute(kind: 'Class' | 'Event' | 'Calendar', bookableId: string): void {
     console.log(`manually recomputing ${kind.toLowerCase()} ${bookableId}`);
     this.cloud.post(`stripeExpressApp/booking/compute${kind}Availabilities`, { bookableId }).subscribe({

@@ -5,6 +5,7 @@ import { wizardRoute } from '#domain/wizard';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
 import { FcmService } from '../core/fcm.service';
+import { lookSaver } from '../core/look-saver';
 import { ThemeService } from '../core/theme.service';
 import { TuvoService } from '../core/tuvo.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -24,6 +25,7 @@ export function finishing() {
   const messages = inject(FcmService);
   const overlays = inject(Overlays);
   const router = inject(Router);
+  const save = lookSaver();
   const theme = inject(ThemeService);
 
   /** Nobody starts in the wizard any more. Others may be editing the rules. */
@@ -38,7 +40,7 @@ export function finishing() {
   function showMenus(): Promise<void> {
     const [booleanfeaturemenuhidden, booleanutilitymenuhidden] = [!theme.pages().length, !theme.utilities().length];
     theme.defaults.update((variables) => ({ ...variables, booleanfeaturemenuhidden, booleanutilitymenuhidden }));
-    return theme.saveThemeChanges();
+    return save.variables();
   }
 
   /** Somebody may have the name already. Staff choose another one when they want to share the app. */

@@ -1,14 +1,17 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, linkedSignal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
-import { locationsPath } from '#domain/locations';
-import { type OpeningHoursDay, isAlwaysOpen, newOpeningHours, toggleAlwaysOpenHours, weekOf } from '#domain/opening-hours';
-import { AuthService } from '../core/auth.service';
-import { LocationService } from '../core/location.service';
-import { UiFeedbackService } from '../core/ui-feedback.service';
+import {
+  type OpeningHoursDay,
+  isAlwaysOpen,
+  newOpeningHours,
+  openingHoursLine,
+  toggleAlwaysOpenHours,
+  weekOf,
+} from '#domain/opening-hours';
 import { ListRowComponent } from '../kit/list-row.component';
 import { OpeningDaysComponent } from '../locations/staff/opening-days.component';
-import { DATABASE } from '../platform/hosts';
+import { ownLocation } from './own-location';
 import type { StepBody } from './step';
 
 type Mode = 'always' | 'limited';
@@ -18,6 +21,7 @@ type Mode = 'always' | 'limited';
   selector: 'app-hours-step',
   imports: [IonIcon, IonList, ListRowComponent, OpeningDaysComponent],
   template: `
+    <h2 class="section">{{ place()?.name }}</h2>
     <ion-list>
       @for (choice of choices; track choice.mode) {
         <app-list-row
@@ -36,25 +40,41 @@ type Mode = 'always' | 'limited';
     </ion-list>
     @if (mode() === 'limited') {
       <app-opening-days [days]="days()" (daysChange)="changed.set($event)" />
+    } @else if (!mode()) {
+      <h2 class="section">With “Skip”, members read</h2>
+      <ul class="card">
+        @for (line of lines(); track line) {
+          <li>{{ line }}</li>
+        }
+      </ul>
+    }
+  `,
+  styles: `
+    ul {
+      margin: 0;
+      list-style: none;
+      line-height: 1.6;
+    }
+    li::first-letter {
+      text-transform: uppercase;
     }
   `,
 })
 export class HoursStepComponent implements StepBody {
-  private readonly auth = inject(AuthService);
-  private readonly database = inject(DATABASE);
-  private readonly feedback = inject(UiFeedbackService);
-  private readonly locations = inject(LocationService);
+  private readonly own = ownLocation();
   readonly id = 'hour';
 
   protected readonly choices: readonly { mode: Mode; icon: string; name: string }[] = [
     { mode: 'always', icon: 'globe', name: 'Always open' },
     { mode: 'limited', icon: 'time', name: 'Limited opening hours' },
   ];
-  protected readonly mode = signal<Mode | null>(null);
-  protected readonly changed = signal<readonly OpeningHoursDay[] | null>(null);
-  private readonly stored = computed(() =>
-    weekOf(this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.openingHours ?? newOpeningHours()),
-  );
+  protected readonly place = this.own.record;
+  private readonly placeId = computed(() => this.place()?.id);
+  protected readonly mode = linkedSignal<unknown, Mode | null>({ source: this.placeId, computation: () => null });
+  protected readonly changed = linkedSignal<unknown, readonly OpeningHoursDay[] | null>({ source: this.placeId, computation: () => null });
+  private readonly stored = computed(() => weekOf(this.place()?.openingHours ?? newOpeningHours()));
+  /** What members read while nothing else is chosen. */
+  protected readonly lines = computed(() => (isAlwaysOpen(this.stored()) ? ['Always open'] : this.stored().map(openingHoursLine)));
   protected readonly days = computed(() => this.changed() ?? (isAlwaysOpen(this.stored()) ? newOpeningHours() : this.stored()));
   readonly cta = computed(() => ({ always: 'Save', limited: 'Set', none: 'Skip' })[this.mode() ?? 'none']);
 
@@ -63,9 +83,9 @@ export class HoursStepComponent implements StepBody {
   }
 
   async take(): Promise<boolean> {
+    const place = this.place();
     const openingHours = this.mode() === 'always' ? toggleAlwaysOpenHours(weekOf(null)) : [...this.days()];
-    if (JSON.stringify(openingHours) === JSON.stringify(this.stored())) return true;
-    const location = this.database.doc(`${locationsPath}/${this.auth.getCurrentActiveLocationLid()}`);
-    return this.feedback.saved(location.update({ openingHours }));
+    if (!place || JSON.stringify(openingHours) === JSON.stringify(this.stored())) return true;
+    return this.own.change(place, { openingHours });
   }
 }

@@ -1,22 +1,20 @@
-import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { form } from '@angular/forms/signals';
-import { checkoutSettingsPath } from '#domain/checkout';
 import { callingCode, countryList } from '#domain/countries';
-import { type CountryPrices, pricesIn } from '#domain/country-prices';
-import { type LocationAddress, type LocationRecord, type Point, addressText, isPlaced, locationsPath } from '#domain/locations';
+import { type CountryPrices, lacksCurrency, pricesIn } from '#domain/country-prices';
+import { type LocationAddress, type LocationRecord, type Point, addressText, isPlaced } from '#domain/locations';
 import { currencies } from '#domain/new-location';
 import { compareValues } from '#domain/queries';
 import { deviceZone } from '#domain/home-zone';
-import { AuthService } from '../core/auth.service';
 import { LocationService } from '../core/location.service';
 import { StaffDisplayService } from '../core/staff-display.service';
-import { UiFeedbackService } from '../core/ui-feedback.service';
 import { type FieldRow, choices, rulesOf } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
-import { DATABASE } from '../platform/hosts';
+import { otherMoney } from '../locations/staff/other-money';
 import { GEOCODER } from '../platform/maps/geocoder';
 import { MapComponent, streetZoom } from '../platform/maps/map.component';
 import { timeZoneAt } from '../platform/maps/time-zone';
+import { ownLocation } from './own-location';
 import type { StepBody } from './step';
 
 /** What the map doesn't know of an address stays, unless it is another town. */
@@ -59,6 +57,7 @@ const rows: readonly FieldRow<Prices>[] = [
     placeholder: 'choose currency',
     required: true,
   },
+  { ...otherMoney, when: ({ country }) => lacksCurrency(country) },
   { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...', required: true },
   {
     key: 'taxRate',
@@ -76,6 +75,7 @@ const rows: readonly FieldRow<Prices>[] = [
   imports: [FieldRowsComponent, MapComponent],
   template: `
     @if (place(); as place) {
+      <h2 class="section">{{ place.name }}</h2>
       <!-- Who looks for their town and saves has said where they are -->
       <app-map
         pick
@@ -119,23 +119,29 @@ const rows: readonly FieldRow<Prices>[] = [
   `,
 })
 export class LocationStepComponent implements StepBody {
-  private readonly auth = inject(AuthService);
-  private readonly database = inject(DATABASE);
   private readonly display = inject(StaffDisplayService);
-  private readonly feedback = inject(UiFeedbackService);
   private readonly geocoder = inject(GEOCODER);
   private readonly locations = inject(LocationService);
+  private readonly own = ownLocation();
   readonly id = 'loc';
   readonly cta = signal('Save');
 
-  protected readonly place = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
-  /** While nobody has said where the business is. What it was made with says nothing about it. */
-  private readonly isNew = signal(this.display.staffDisplay()?.['wizardLocation'] === false && this.place()?.address.streetAddress === '');
-  protected readonly point = signal<Point | null>(null);
+  protected readonly place = this.own.record;
+  private readonly placeId = computed(() => this.place()?.id);
+  /** While nobody has said where the business is. What it was made with says nothing about it. Further locations say so themselves. */
+  private readonly isNew = computed(() => {
+    const place = this.place();
+    const isUntouched = !!place?.default && !isPlaced(place) && place.address.streetAddress === '';
+    return isUntouched && this.display.staffDisplay()?.['wizardLocation'] === false;
+  });
+  protected readonly point = linkedSignal<unknown, Point | null>({ source: this.placeId, computation: () => null });
   protected readonly marked = computed(() => this.point() ?? (this.place() && isPlaced(this.place()!) ? this.place()! : null));
   /** What becomes of the location with this point. */
-  private changes: Promise<Partial<LocationRecord>> | null = null;
-  protected readonly found = signal<string | null>(null);
+  private readonly changes = linkedSignal<unknown, Promise<Partial<LocationRecord>> | null>({
+    source: this.placeId,
+    computation: () => null,
+  });
+  protected readonly found = linkedSignal<unknown, string | null>({ source: this.placeId, computation: () => null });
 
   private readonly stored = computed((): Prices => {
     const place = this.place();
@@ -143,7 +149,10 @@ export class LocationStepComponent implements StepBody {
     const { address, currency, taxName, taxRate } = place;
     return { country: address.country, currency, taxName, taxRate };
   }, sameValue);
-  private readonly prices = linkedSignal(() => this.stored());
+  private readonly prices = linkedSignal({
+    source: () => ({ id: this.placeId(), stored: this.stored() }),
+    computation: ({ stored }) => stored,
+  });
   protected readonly form = form(this.prices, rulesOf(rows));
   protected readonly rows = rows;
   protected readonly streetZoom = streetZoom;
@@ -151,22 +160,25 @@ export class LocationStepComponent implements StepBody {
   protected readonly asks = computed(() => this.tried() && this.form().invalid());
 
   constructor() {
-    if (this.isNew()) void this.startHere();
+    effect(() => {
+      if (this.isNew()) void untracked(() => this.startHere());
+    });
   }
 
   /** It is most likely where its owner is. */
   private async startHere() {
     await this.locations.getLocation();
     const here = this.locations.currentLocation();
-    if (here && !this.point()) await this.onSetMarket(here);
+    if (here && this.isNew() && !this.point()) await this.onSetMarket(here);
   }
 
   protected async onSetMarket(point: Point) {
     this.point.set(point);
     this.found.set(null);
-    const changes = (this.changes = this.lookUp(point));
+    const changes = this.lookUp(point);
+    this.changes.set(changes);
     const { address, openingHoursTz } = await changes;
-    if (changes !== this.changes) return;
+    if (changes !== this.changes()) return;
     const there = address && [addressText(address), address.country].filter(Boolean).join(', ');
     this.found.set([there, openingHoursTz && `Time zone ${openingHoursTz}`].filter(Boolean).join('. ') || null);
     const country = address?.country;
@@ -179,19 +191,19 @@ export class LocationStepComponent implements StepBody {
       console.warn(error);
       return null;
     };
+    const { address } = this.place()!;
     const [openingHoursTz, there] = await Promise.all([timeZoneAt(point).catch(unknown), this.geocoder.addressAt(point).catch(unknown)]);
     return {
       ...point,
       ...(openingHoursTz && { openingHoursTz }),
-      ...(there && { address: moved(this.place()!.address, there) }),
+      ...(there && { address: moved(address, there) }),
     };
   }
 
   async take(): Promise<boolean> {
-    const changes = this.changes;
-    const there: Partial<LocationRecord> = await (changes ?? (this.isNew() ? { openingHoursTz: deviceZone() } : {}));
-    const { country, currency, taxName, taxRate } = this.prices();
-    if (!changes && !this.isNew() && sameValue.equal(this.prices(), this.stored())) return true;
+    const [place, isNew, changes] = [this.place(), this.isNew(), this.changes()];
+    if (!place || (!changes && !isNew && sameValue.equal(this.prices(), this.stored()))) return true;
+    const there: Partial<LocationRecord> = await (changes ?? (isNew ? { openingHoursTz: deviceZone() } : {}));
     this.tried.set(true);
     const [missing] = this.form().errorSummary();
     if (missing) {
@@ -199,15 +211,21 @@ export class LocationStepComponent implements StepBody {
       missing.fieldTree().focusBoundControl();
       return false;
     }
-    const address = there.address ?? this.place()!.address;
+    const { country, currency, taxName, taxRate } = this.prices();
+    const address = there.address ?? place.address;
     const known = address.country === country ? address : { ...address, country, internationalCallingPrefix: callingCode(country) ?? '' };
-    const batch = this.database.batch();
-    batch.update(`${locationsPath}/${this.place()!.id}`, { ...there, address: known, currency, taxName, taxRate });
     // Where the first parcels go, too, as long as nobody has said otherwise
-    if (this.isNew()) batch.update(checkoutSettingsPath, { 'shippingAddressConfig.countryDefault': country });
-    const saved = await this.feedback.saved(batch.commit());
-    if (saved && changes === this.changes) this.changes = null;
-    if (saved) this.isNew.set(false);
+    const saved = await this.own.change(
+      place,
+      { ...there, address: known, currency, taxName, taxRate } as Partial<LocationRecord>,
+      isNew ? country : null,
+    );
+    if (saved && changes === this.changes()) this.changes.set(null);
     return saved;
+  }
+
+  /** What was stored is read from there the next time. */
+  leave() {
+    if (!this.changes()) this.point.set(null);
   }
 }

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
+import { lookSaver } from '../core/look-saver';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -36,6 +37,7 @@ const mostHeight = 700;
 export class LogoStepComponent implements StepBody {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
+  private readonly save = lookSaver();
   private readonly uploads = inject(MediaUploadService);
   protected readonly theme = inject(ThemeService);
   readonly id = 'log';
@@ -74,7 +76,7 @@ export class LogoStepComponent implements StepBody {
 
   private async store(pictures: Partial<ReturnType<ThemeService['images']>>): Promise<boolean> {
     this.theme.images.update((images) => ({ ...images, ...pictures }));
-    const saved = await this.feedback.saved(this.overlays.busy(() => this.theme.saveImageChanges()));
+    const saved = await this.feedback.saved(this.overlays.busy(() => this.save.pictures()));
     if (!saved) this.theme.discardImageChanges();
     return saved;
   }

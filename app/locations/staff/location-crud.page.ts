@@ -4,7 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { callingCode } from '#domain/countries';
-import { pricesIn } from '#domain/country-prices';
+import { lacksCurrency, pricesIn } from '#domain/country-prices';
 import { type LocationRecord, type Point, isPlaced, locationsPath } from '#domain/locations';
 import { newLocation, newStaffDisplay, sharedByLocations } from '#domain/new-location';
 import { BookablesService } from '../../bookings/bookables.service';
@@ -13,12 +13,12 @@ import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
-import { DATABASE } from '../../platform/hosts';
 import { GEOCODER } from '../../platform/maps/geocoder';
 import { MapComponent, streetZoom } from '../../platform/maps/map.component';
 import { timeZoneAt } from '../../platform/maps/time-zone';
 import { help, tabs } from './location-crud.rows';
 import { OpeningHoursComponent } from './opening-hours.component';
+import { otherMoney } from './other-money';
 
 /** Adds, edits and deletes one location. */
 @Component({
@@ -71,7 +71,11 @@ import { OpeningHoursComponent } from './opening-hours.component';
         </p>
         @if (abroad()) {
           <p role="status">
-            Currency, tax and calling code are those of {{ abroad() }} now.
+            @if (lacksCurrency(abroad())) {
+              Tax and calling code are those of {{ abroad() }} now. {{ otherMoney.label }}
+            } @else {
+              Currency, tax and calling code are those of {{ abroad() }} now.
+            }
             <ion-button size="small" fill="outline" (click)="segment.set('financial')">Check the tax</ion-button>
           </p>
         }
@@ -103,11 +107,12 @@ import { OpeningHoursComponent } from './opening-hours.component';
 })
 export class LocationCrud {
   private readonly bookables = inject(BookablesService);
-  private readonly database = inject(DATABASE);
   private readonly geocoder = inject(GEOCODER);
   private readonly locations = inject(LocationService);
   readonly lid = input<string>();
   protected readonly help = help;
+  protected readonly lacksCurrency = lacksCurrency;
+  protected readonly otherMoney = otherMoney;
   protected readonly streetZoom = streetZoom;
   protected readonly tabs = tabs;
 
@@ -177,13 +182,5 @@ export class LocationCrud {
     this.draft.record.update((record) => ({ ...record, openingHoursTz }));
   }
 
-  /** The free times of calendars depend on the hours of their location. */
-  protected readonly updateCalendarBookables = async () => {
-    const calendars = await this.database
-      .collection<{ id: string }>('bookables/bookables/bookables')
-      .where('availableAt', '==', this.draft.id())
-      .where('type', '==', 'ongoing')
-      .get();
-    for (const { id } of calendars) this.bookables.setComputeCalendarAvailabilities(id);
-  };
+  protected readonly updateCalendarBookables = () => this.bookables.refreshCalendarsAt(this.draft.id()!);
 }

@@ -1,9 +1,11 @@
 import { countryCodeList, countryList } from '#domain/countries';
+import { lacksCurrency } from '#domain/country-prices';
 import type { LocationRecord } from '#domain/locations';
 import { autoSetModes, currencies, manualSelectModes } from '#domain/new-location';
 import { timeZones } from '#domain/time-zones';
 import type { Help } from '../../kit/editor-help.modal';
 import type { EditorTab } from '../../kit/field-rows';
+import { otherMoney } from './other-money';
 
 /** What the location editor consists of. */
 
@@ -54,6 +56,7 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
     label: 'Financial',
     rows: [
       { key: 'currency', label: 'Currency', control: 'choice', choices: named(currencies), placeholder: 'choose currency' },
+      { ...otherMoney, when: ({ address }) => lacksCurrency(address.country) },
       { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...' },
       { key: 'taxRate', label: 'Tax Rate', control: 'number' },
     ],

@@ -7,8 +7,8 @@ import { withVariable } from '#domain/quick-themes';
 import type { ThemeImages, ThemeVariables } from '#domain/theme';
 import { asTitle } from '#domain/users';
 import { pageQuery } from '../../core/address';
-import { AnalyticsService } from '../../core/analytics.service';
 import { StaffDisplayService } from '../../core/staff-display.service';
+import { lookSaver } from '../../core/look-saver';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import type { Help } from '../../kit/editor-help.modal';
@@ -129,11 +129,11 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
   `,
 })
 export class ThemeVariablesManager {
-  private readonly analytics = inject(AnalyticsService);
   private readonly controls = inject(WayToControls);
   private readonly database = inject(DATABASE);
   private readonly display = inject(StaffDisplayService);
   private readonly overlays = inject(Overlays);
+  private readonly save = lookSaver();
   protected readonly feedback = inject(UiFeedbackService);
   protected readonly theme = inject(ThemeService);
   protected readonly help = help;
@@ -185,15 +185,12 @@ export class ThemeVariablesManager {
 
   /** What fails stays on this screen, and the buttons above try it again or drop it. */
   protected async saveThemeChanges() {
-    const old = this.theme.savedDefaults();
-    const changed = { ...old, ...this.theme.redefinedVariables() };
-    await this.theme.saveThemeChanges();
-    void this.analytics.trackChange('theme', 'theme/theme', 'set', { theme: old }, { theme: changed });
+    await this.save.variables();
     await this.checkSetupMarkDone();
   }
 
   protected async saveImageChanges() {
-    await this.theme.saveImageChanges();
+    await this.save.pictures();
     await this.checkSetupMarkDone();
   }
 
