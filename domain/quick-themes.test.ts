@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { quickTheme, quickThemeKinds, setupKind, withVariable } from './quick-themes.ts';
-import { hardcodedBackups } from './theme.ts';
+import { pageColors } from './page-colors.ts';
+import { quickTheme, quickThemeKinds, setupKind, setupLook, withVariable } from './quick-themes.ts';
+import { type ThemeVariables, hardcodedBackups } from './theme.ts';
 
 test('every kind gives a whole theme and keeps the switches that it does not decide', () => {
   const saved = { booleansplitdisabled: true, booleanshowtabbar: true, booleanheadingbarhidden: false, fontname: 'Lato' };
@@ -40,4 +41,17 @@ test('what the set-up made of the brand colour goes with a new one, except where
   assert.equal(itemheading, '#aa0000');
   assert.deepEqual(rest, expected);
   assert.deepEqual(withVariable(theme, 'cardradius', 4), { ...theme, cardradius: 4 });
+});
+
+test('whatever colour the set-up gets, headings and names look like text, and also after the next colour', () => {
+  const read = (theme: ThemeVariables) => {
+    const { ground, items } = pageColors(theme);
+    const heading = /--heading: (#\w+)/.exec(items)?.[1];
+    return [/--heading-text: (#\w+)/.exec(ground)?.[1], heading, ground.includes('--heading-background'), theme.fontname];
+  };
+  for (const color of ['#2463a6', '#ffe000', '#ffffff', '#000000', '#f6f7f7', '#1f2328']) {
+    const theme = { ...quickTheme(setupKind, color, {})!, ...setupLook({ fontname: 'Muli' }) };
+    for (const one of [theme, withVariable(theme, 'appprimary', '#b3364a')])
+      assert.deepEqual(read(one), ['#1f2328', '#1f2328', false, 'Muli'], color);
+  }
 });

@@ -1,6 +1,6 @@
 /** Quick themes: a whole colour scheme from one colour. */
 
-import { type FullTheme, type ThemeVariables, darken, hardcodedBackups, isDark, lighten, readableOn } from './theme.ts';
+import { type FullTheme, type ThemeVariables, darken, hardcodedBackups, isDark, lighten, plainLook, readableOn } from './theme.ts';
 
 export const quickThemeKinds = ['solid', 'navfeature', 'headerfeature', 'focusgrey'] as const;
 type QuickThemeKind = (typeof quickThemeKinds)[number];
@@ -82,19 +82,25 @@ export function quickTheme(kind: string | null | undefined, color: string, saved
   return Object.fromEntries((Object.keys(hardcodedBackups) as Key[]).map((key) => [key, made.get(key) ?? current(key)])) as FullTheme;
 }
 
-/** The kind that the set-up wizard makes of the brand colour. */
+/** The kind that the set-up wizard makes of the brand colour. Bars, buttons and icons take it. */
 export const setupKind = 'navfeature';
+
+/** What the wizard lays over that: a colour changes neither the font nor what people read. */
+export const setupLook = ({ fontname }: ThemeVariables): ThemeVariables => ({ ...plainLook, fontname });
 
 /**
  * The variables with another value in one of them. With a new brand colour goes all that the set-up had made of the old one and that
- * staff have left as it was.
+ * staff have left as it was. In earlier versions those were also headings and names; in a brand colour that is the colour of text, too,
+ * they stay.
  */
 export function withVariable(variables: ThemeVariables, name: string, value: unknown): ThemeVariables {
   const changed = { ...variables, [name]: value };
   const { appprimary: old } = variables;
   if (name !== 'appprimary' || !old || typeof value !== 'string') return changed;
   const [before, after] = [old, value].map((color) => quickTheme(setupKind, color, variables)!) as [FullTheme, FullTheme];
-  const derived = (Object.keys(before) as Key[]).filter((key) => variables[key] === before[key] && before[key] !== after[key]);
+  const plain: ThemeVariables = plainLook;
+  const goesAlong = (key: Key) => variables[key] === before[key] && before[key] !== after[key] && variables[key] !== plain[key];
+  const derived = (Object.keys(before) as Key[]).filter(goesAlong);
   return { ...changed, ...Object.fromEntries(derived.map((key) => [key, after[key]])) };
 }
 

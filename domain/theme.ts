@@ -147,6 +147,18 @@ export const availableFonts = [
 /** The ground of a page that has no colour of its own. */
 export const plainGround = '#f6f7f7';
 
+/** White cards on light grey, and headings and names in the colour of text: what a business begins with, whatever its own colour is. */
+export const plainLook = {
+  contentbackground: plainGround,
+  itembackground: '#ffffff',
+  itemheading: '#1f2328',
+  itemsubheading: '#5c656d',
+  itemborder: '#e3e6e8',
+  headingbackground: plainGround,
+  headingcontent: '#1f2328',
+  headingbordercolor: plainGround,
+} satisfies ThemeVariables;
+
 /** The stored variables, or defaults if there are none at all. Single missing ones stay missing. */
 export const themeDefaults = (settings: ThemeSettings | null | undefined): ThemeVariables => settings?.theme ?? hardcodedBackups;
 

@@ -1,8 +1,9 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { setupKind } from '#domain/quick-themes';
+import { setupKind, setupLook } from '#domain/quick-themes';
 import { readableOn } from '#domain/theme';
 import { live } from '../core/live';
+import { lookSaver } from '../core/look-saver';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
@@ -62,6 +63,7 @@ import type { StepBody } from './step';
 export class ColorsStepComponent implements StepBody {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly save = lookSaver();
   protected readonly theme = inject(ThemeService);
   protected readonly readableOn = readableOn;
   readonly id = 'them';
@@ -76,13 +78,14 @@ export class ColorsStepComponent implements StepBody {
   protected readonly look = computed(() => ({ ...this.theme.defaults(), ...this.theme.redefinedVariables() }));
   readonly cta = computed(() => (this.modcolor() ? 'Save' : 'Skip'));
 
-  protected changeColor(color: string) {
+  protected async changeColor(color: string) {
     this.modcolor.set(color);
-    void this.theme.applyQuickTheme(setupKind, color);
+    await this.theme.applyQuickTheme(setupKind, color);
+    this.theme.redefinedVariables.update((variables) => ({ ...variables, ...setupLook(this.theme.defaults()) }));
   }
 
   async take(): Promise<boolean> {
-    const saved = await this.feedback.saved(this.theme.saveThemeChanges());
+    const saved = await this.feedback.saved(this.save.variables());
     if (saved) this.modcolor.set(null);
     return saved;
   }

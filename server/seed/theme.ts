@@ -1,7 +1,7 @@
 import { type NavbarToolbar, newToolbar, newToolbarElement, type ToolbarElement } from '#domain/header-bars';
 import { type HomepageRule, newHomepageRule } from '#domain/home-route';
 import { type MenuEntry, newMenuEntry } from '#domain/menu';
-import { hardcodedBackups, type ThemeSettings, type ThemeVariables } from '#domain/theme';
+import { hardcodedBackups, plainLook, type ThemeSettings, type ThemeVariables } from '#domain/theme';
 import { wizardRoute } from '#domain/wizard';
 
 export const members = ['authenticated'];
@@ -76,6 +76,7 @@ export const profileLinks = (): MenuEntry[] => [
 
 const variables: ThemeVariables = {
   ...hardcodedBackups,
+  ...plainLook,
   appprimary: '#1f5c57',
   appprimarycontrast: '#ffffff',
   appsecondary: '#b84e32',
@@ -91,14 +92,6 @@ const variables: ThemeVariables = {
   navbarbackground: '#ffffff',
   navbaricons: '#1f2a2a',
   navbarbottomborder: '#e3e6e8',
-  contentbackground: '#f6f7f7',
-  itembackground: '#ffffff',
-  itemheading: '#1f2328',
-  itemsubheading: '#5c656d',
-  itemborder: '#e3e6e8',
-  headingbackground: '#f6f7f7',
-  headingcontent: '#1f2328',
-  headingbordercolor: '#f6f7f7',
   tabbarbackground: '#ffffff',
   tabbaricon: '#5c656d',
   fontname: 'Muli',
