@@ -17,6 +17,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   await sam.fill('Name', 'Ten visits');
   await sam.fill('Unit (singular)', 'visit');
   await sam.fill('Unit (plural)', 'visits');
+  await sam.fill('Needed for a reward', '10');
   await sam.tap('Add');
   await sam.see('Added counter');
 
@@ -58,6 +59,22 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
     [['Guest 1', 0, 1], ['Guest 2', 2, 2], ['Guest 3', 3, 3]], // prettier-ignore
   );
   assert.deepEqual(counter!.rewardProgramAssetConfigs.map(({ type, claimCost }) => [type, claimCost]), [['earner', 1], ['claimer', 10]]); // prettier-ignore
+
+  // A shorter card costs less wherever the whole card was the price
+  const costs = () => {
+    const [{ requiredStamps, rewardProgramAssetConfigs: rules }] = documents.query({ collection: programsPath, where: [], order: [] }) as [
+      RewardProgramRecord,
+    ];
+    return [requiredStamps, ...rules.map(({ claimCost }) => claimCost)];
+  };
+  for (const number of [8, 10]) {
+    await sam.tap('Details');
+    await sam.fill('Needed for a reward', `${number}`);
+    await sam.seeNoMore('Saved counter');
+    await sam.tap('Save');
+    await sam.see('Saved counter');
+    assert.deepEqual(costs(), [number, 1, number]);
+  }
 
   const anna = await person('member', { at: '#/reward-groups/studio' });
   await anna.see('Ten visits (0)');

@@ -6,6 +6,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import type { Data } from '#domain/documents';
+import { hasElementId } from '#domain/element-ids';
 import { type RewardAssetRule, type RewardProgramRecord, newRewardProgram } from '#domain/rewards';
 import { itemDraft } from '../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
@@ -140,6 +141,14 @@ export class CounterCrud {
         { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
         { label: 'Unit (singular)', key: 'rewardUnit', control: 'text', placeholder: 'point,token...' },
         { label: 'Unit (plural)', key: 'rewardUnitPlural', control: 'text', placeholder: 'point,tokens...' },
+        {
+          label: 'Needed for a reward',
+          key: 'requiredStamps',
+          control: 'number',
+          placeholder: '10',
+          help: 'What claims cost. A rule among the subtractors can have a cost of its own.',
+          also: (program) => this.withClaims(program),
+        },
         { label: 'Image', key: 'photo', control: 'image' },
         { label: 'Icon', key: 'icon', control: 'icon' },
       ],
@@ -193,6 +202,18 @@ export class CounterCrud {
   protected readonly toggleShowLeaderboardList = () => this.showLeaderboardList.update((shown) => !shown);
   protected readonly setStampNumber = signal('0');
   protected readonly isNumber = computed(() => this.setStampNumber() !== '' && Number.isFinite(+this.setStampNumber()));
+
+  /** Claims that cost as much as the whole card go on doing so. */
+  private withClaims({ requiredStamps, rewardProgramAssetConfigs: rules }: RewardProgramRecord): Partial<RewardProgramRecord> {
+    const before = this.draft.stored();
+    if (!before?.requiredStamps || !requiredStamps) return {};
+    const whole = before.rewardProgramAssetConfigs.filter(
+      ({ type, claimCost }) => type === 'claimer' && claimCost === before.requiredStamps,
+    );
+    const marks = new Set(whole.map((rule) => hasElementId(rule) && rule.listMark));
+    const follows = (rule: RewardAssetRule) => hasElementId(rule) && marks.has(rule.listMark);
+    return { rewardProgramAssetConfigs: rules.map((rule) => (follows(rule) ? { ...rule, claimCost: requiredStamps } : rule)) };
+  }
 
   protected setRules(shown: readonly Data[] | null) {
     this.draft.record.update((record) => {
