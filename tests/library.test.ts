@@ -86,6 +86,7 @@ journey(
       { type: 'set', path: yogaPath, data: yoga(classOn('monday', monday), classOn('friday', new Date('2031-01-10'))) },
     ]);
     await sam.tap('Install');
+    await sam.tap('Replace');
     await sam.see('Installed "Yoga for all"');
     const installed = documents.read(yogaPath) as BookableRecord;
     const classes = installed.recurringOptions.bookableItems.map(({ id, startTime }) => [id, startTime]);
@@ -129,6 +130,17 @@ journey('whoever hasn’t had an asset says what differs from business to busine
   const { description, recurranceConfigs, recurringOptions } = documents.read(yogaPath) as BookableRecord;
   assert.deepEqual([description, recurranceConfigs.length], ['Upstairs', 1]);
   assert.equal(new Set(recurringOptions.bookableItems.map(({ startTime }) => startTime!.getTime())).size, 6);
+
+  // Next time it would take the place of what they have made of it
+  await documents.write([{ type: 'merge', path: yogaPath, data: { name: 'Yoga for us' } }]);
+  await sam.tap('Install');
+  await sam.see(/Your app has "yoga" already/);
+  await sam.tap('Cancel');
+  assert.equal(documents.read(yogaPath)!['name'], 'Yoga for us');
+  await sam.tap('Install');
+  await sam.tap('Replace');
+  await sam.see('Installed "yoga"');
+  assert.equal(documents.read(yogaPath)!['name'], 'Yoga');
 
   await sam.open('#/controls/import-assets/gold');
   await sam.see('"gold"');

@@ -9,6 +9,7 @@ import type { Data } from '#domain/documents';
 import { assetType } from '#domain/library/asset-types';
 import { type PlatformAssetRecord, builtAsset, newAsset, newMergeField, newPackage } from '#domain/library/assets';
 import { locationsPath } from '#domain/locations';
+import { newLocation, newStaffDisplay } from '#domain/new-location';
 import { newProduct } from '#domain/products';
 import { newSubscribable, subscribablesPath } from '#domain/subscriptions';
 import { wizardRoute, wizardSteps } from '#domain/wizard';
@@ -210,6 +211,95 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   const { recurranceConfigs, recurringOptions } = documents.read('bookables/bookables/bookables/boxing')!;
   assert.deepEqual([recurranceConfigs[0].startTime, recurringOptions.bookableItems.length > 4], ['18:30', true]);
   assert.deepEqual([documents.read(`${subscribablesPath}/gold`)!['amount'], all('content').length], [20, 2]);
+});
+
+journey('a second location keeps its own place, clocks and prices, and what is changed there stands in its history', async (start) => {
+  const { documents } = start.business;
+  const como = {
+    ...newLocation('Europe/Rome'),
+    id: 'como',
+    name: 'Como',
+    currency: 'eur',
+    address: { ...newLocation().address, country: 'Italy' },
+  };
+  const owner = await start.business.owner();
+  await documents.write([
+    { type: 'set', path: `${locationsPath}/como`, data: como },
+    { type: 'set', path: 'staffDisplay/como', data: newStaffDisplay() },
+    { type: 'merge', path: `users/${owner.uid}`, data: { activeLocation: 'como' } },
+  ]);
+  const olga = await start.person('owner', { at: `#${wizardRoute}`, width: 1280 });
+  await olga.page.context().grantPermissions(['geolocation']);
+  await olga.page.context().setGeolocation({ latitude: -41.2889, longitude: 174.7772 });
+  await olga.tap('Location');
+  await olga.see('Como');
+  await olga.see('Tap the map where your business is.');
+  await step(olga, 'Save', 'Set Opening Hours');
+  assert.deepEqual(documents.read(`${locationsPath}/como`), { ...como, default: false });
+
+  await olga.see(/monday: 09:00 - 18:00/i);
+  await olga.tap('Back');
+  await olga.tap('Country');
+  await olga.tap('Switzerland');
+  await olga.see('Prices can’t be in this country’s own money yet');
+  await olga.tap('Currency');
+  await olga.tap('eur');
+  await step(olga, 'Save', 'Set Opening Hours');
+  const [change] = documents.query({ collection: 'trackedChanges', where: [], order: [] });
+  assert.deepEqual(
+    [change!['path'], change!['old'].address.country, change!['new'].address.country],
+    [`${locationsPath}/como`, 'Italy', 'Switzerland'],
+  );
+});
+
+journey('folders are sold once, although the line goes in the middle, and what comes behind them waits', async ({ business, person }) => {
+  await offer(business, [asset('content', { ...newContentPage(), id: 'guides', name: 'Guides' }, { quickContent: true }), mat]);
+  const owner = await person('owner', { at: `#${wizardRoute}`, width: 1280 });
+  await owner.tap('Template');
+  await owner.tap('Gym');
+  await owner.tap('Small gym');
+  await owner.tap('Setup');
+  await owner.tap('Begin Setup');
+
+  const folder = await mkdtemp(join(tmpdir(), 'films-'));
+  const choose = async (files: Record<string, string | Buffer>) => {
+    for (const [file, content] of Object.entries(files)) {
+      await mkdir(dirname(join(folder, file)), { recursive: true });
+      await writeFile(join(folder, file), content);
+    }
+    const chooser = owner.page.waitForEvent('filechooser');
+    await owner.tap('Select Folder');
+    await (await chooser).setFiles(folder);
+  };
+  const film = 'Course$10/02Long/long.mp4';
+  await choose({ 'Course$10/01Short/short.mp4': 'a film', [film]: Buffer.alloc(50_000_001) });
+  await owner.see(/50 MB at most.*02Long\/long\.mp4/);
+  await owner.tap('OK');
+  await choose({ [film]: 'another', 'Talks$20/01Talk/talk.mp4': 'a third' });
+  await owner.see('Talks');
+  await rm(folder, { recursive: true });
+
+  // The last film doesn't come through at first
+  let films = 0;
+  await owner.page.route('**/files?*', (route) => (++films === 3 ? route.abort() : route.continue()));
+  await owner.tap('Confirm');
+  await owner.page.getByRole('heading', { name: 'Mat', exact: true }).waitFor();
+  await owner.tap('Confirm');
+  await owner.page.getByRole('button', { name: 'Install', exact: true }).click();
+  await owner.see('2 of 2 are missing');
+  await owner.expectProblem(/ERR_FAILED/);
+  await owner.expectProblem(/ERR_FAILED/);
+  await owner.expectProblem(/no connection/);
+  const { documents } = business;
+  const sold = () =>
+    documents
+      .query({ collection: 'products', where: [], order: [] })
+      .map(({ title, name }) => title || name)
+      .sort();
+  assert.deepEqual(sold(), []);
+  await owner.tap('OK');
+  await step(owner, 'Install', 'Finish Wizard');
+  assert.deepEqual([sold(), films], [['Course', 'Mat', 'Talks'], 4]);
 });
 
 journey('a template that fails in part is not ticked off, and can be tried again', async ({ business, person }) => {

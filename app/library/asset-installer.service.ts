@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { BookableRule } from '#domain/bookables';
+import { kindIn } from '#domain/changes';
 import { occurrencesOf } from '#domain/class-rules';
 import { type Data, DocumentError, newId } from '#domain/documents';
 import { type PlatformAssetRecord, type PlatformPackageRecord, type SubscribableAssetConfig, isClass } from '#domain/library/assets';
@@ -19,6 +20,7 @@ import { deviceZone } from '#domain/home-zone';
 import { AnalyticsService } from '../core/analytics.service';
 import { AssetLibrary } from '../core/asset-library.service';
 import { AuthService } from '../core/auth.service';
+import { isOffline } from '../core/is-offline';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { TuvoService } from '../core/tuvo.service';
@@ -26,7 +28,7 @@ import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { providerPlans } from '../subscriptions/staff/provider-plans';
-import { QuickFolders } from './quick-folders.service';
+import { QuickFolders, noPayments } from './quick-folders.service';
 
 export const notInstalled = 'Not installed';
 const written: Installed = { outcome: 'written' };
@@ -68,7 +70,7 @@ export class AssetInstaller {
       return await this.add(asset, mergeValues, subscribableConfig, bookableConfigs ?? []);
     } catch (error) {
       console.error(error);
-      return { outcome: 'failed', reason: (error as Error).message };
+      return { outcome: 'failed', reason: (error as Error).message, offline: isOffline(error) };
     }
   }
 
@@ -87,7 +89,7 @@ export class AssetInstaller {
       if (isClass(asset)) record = this.withClasses(record, rules);
       if (asset.type === 'subscribable') {
         if (!subscribableConfig) return skipped('It has no price yet.');
-        if (!this.payments.stripeKeyAvailable()) return skipped('It needs card payments, which aren’t set up.');
+        if (!this.payments.stripeKeyAvailable()) return noPayments;
         record = await this.withPlans(record as SubscribableRecord, subscribableConfig);
       }
     }
@@ -144,8 +146,11 @@ export class AssetInstaller {
     await this.feedback.presentToastWithOptions(`Completed implementation of "${name}" package.`);
   }
 
-  /** Those that may be installed, once staff have said what becomes of their own changes. Null when they think better of it. */
-  async withoutOwn(assets: readonly PlatformAssetRecord[]): Promise<readonly PlatformAssetRecord[] | null> {
+  /**
+   * Those that may be installed, once staff have said what becomes of their own changes. Null when they think better of it, which is
+   * all that there is to keep of a `single` one.
+   */
+  async withoutOwn(assets: readonly PlatformAssetRecord[], single = false): Promise<readonly PlatformAssetRecord[] | null> {
     const found = await this.overlays
       .busy(() => Promise.all(assets.map((asset) => this.replacesOwn(asset))))
       .catch((error: Error) => error);
@@ -155,13 +160,15 @@ export class AssetInstaller {
     }
     const own = assets.filter((_, place) => found[place]);
     if (!own.length) return assets;
-    const names = [...new Set(own.map(({ method, name }) => (method === 'add' ? `"${name}"` : 'your menus')))];
+    const names = [...new Set(own.map(calledHere))];
     const rest = names.splice(5).length;
     const { role } = await this.overlays.ask({
-      header: 'Keep your changes?',
-      message: `These differ from the package’s: ${names.join(', ')}${rest ? ` and ${rest} more` : ''}.`,
+      header: single ? 'Replace what you have?' : 'Keep your changes?',
+      message: single
+        ? `Your app has ${names[0]} already, and it differs from the library’s. What you have made of it would be gone.`
+        : `These differ from the package’s: ${names.join(', ')}${rest ? ` and ${rest} more` : ''}.`,
       buttons: [
-        { text: 'Keep mine', role: 'keep' },
+        ...(single ? [] : [{ text: 'Keep mine', role: 'keep' }]),
         { text: 'Replace', role: 'replace' },
         { text: 'Cancel', role: 'cancel' },
       ],
@@ -185,7 +192,7 @@ export class AssetInstaller {
     return !!existing && replacesOwn(asset, existing, this.here());
   }
 
-  /** One after the other, saying which. Tells of each what became of it. */
+  /** One after the other, saying which, as long as there is a connection. Tells of each what became of it. */
   async installAll(
     assets: readonly PlatformAssetRecord[],
     install: (asset: PlatformAssetRecord) => Promise<Installed> = (asset) => this.importAsset(asset),
@@ -193,6 +200,11 @@ export class AssetInstaller {
     const results: { asset: PlatformAssetRecord; installed: Installed }[] = [];
     await this.overlays.busy(async (say) => {
       for (const asset of assets) {
+        // All others would only wait for the same
+        if (results.at(-1)?.installed.offline) {
+          results.push({ asset, installed: { outcome: 'failed', offline: true } });
+          continue;
+        }
         say(creating(asset));
         results.push({ asset, installed: await install(asset) });
       }
@@ -208,7 +220,7 @@ export class AssetInstaller {
       await this.feedback.presentAlert(notInstalled, null, missing[0]!.installed.reason ?? '');
       return true;
     }
-    const lines = missing.map(({ asset, installed }) => `${asset.name}: ${installed.reason}`);
+    const lines = missing.map(({ asset, installed }) => [asset.name, installed.reason].filter(Boolean).join(': '));
     await this.feedback.presentAlert(
       'Not everything is installed',
       `${missing.length} of ${results.length} ${missing.length === 1 ? 'is' : 'are'} missing`,
@@ -216,6 +228,13 @@ export class AssetInstaller {
     );
     return true;
   }
+}
+
+/** What staff know it as. */
+function calledHere(asset: PlatformAssetRecord): string {
+  if (asset.method === 'add') return `"${asset.name}"`;
+  const path = targetOf(asset);
+  return path === 'theme/theme' ? 'your menus' : `your ${kindIn(path)}`;
 }
 
 const creating = ({ name, type }: PlatformAssetRecord) => `Creating... "${name}" ${type}.`;

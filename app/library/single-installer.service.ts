@@ -47,7 +47,7 @@ export class SingleInstaller {
     const isNew = await this.isNew(asset).catch((error: Error) => error);
     if (isNew instanceof Error) return this.feedback.presentAlert(notInstalled, null, isNew.message);
     const answers = isNew ? await this.ask(asset) : { merges: [], subscribable: null, rules: [] };
-    if (!answers) return;
+    if (!answers || !(isNew || (await this.installer.withoutOwn([asset], true)))) return;
     const { merges, subscribable, rules } = answers;
     const results = await this.installer.installAll([asset], (one) => this.installer.importAsset(one, merges, subscribable, rules));
     if (!(await this.installer.tellMissing(results))) await this.feedback.presentToast(`Installed "${asset.name}"`, 2000);

@@ -131,7 +131,15 @@ test('staff are only asked about what they have changed themselves', () => {
     asset: { type: 'ongoing', ongoingOptions: { bookableItems: [{ name: 'Talk' }] } },
   });
   const menu = { method: 'set', type: 'features_menu', setValue: 'pages', asset: [{ title: 'Book' }] } as const;
+  const profile = asset({
+    type: 'profile_config',
+    method: 'set',
+    firestorePath: 'profileSettings/profileSettings',
+    asset: { photo: true },
+  });
   const cases: [PlatformAssetRecord, Data, boolean][] = [
+    [profile, { photo: true, customPages: [] }, false],
+    [profile, { photo: { hidden: true } }, true],
     [mat, stored, false],
     [mat, { ...stored, price: 49 }, true],
     // As pages read it: with all that it lacks

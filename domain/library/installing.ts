@@ -14,6 +14,8 @@ export interface Installed {
   outcome: 'written' | 'skipped' | 'failed';
   /** Why it isn't there, in a sentence. */
   reason?: string;
+  /** There was no connection, so nothing else would come through either. */
+  offline?: boolean;
 }
 
 export type MergeValue = Pick<AssetMergeField, 'key' | 'value'>;
@@ -167,7 +169,9 @@ export function replacesOwn(asset: PlatformAssetRecord, existing: Data, here: He
     return textOf(asBuilt(read(next))) !== textOf(asBuilt(read(existing)));
   }
   return Object.entries(changedSettings(asset, existing, null, here)?.fields ?? {}).some(([field, value]) => {
-    const [own, next] = [existing[field], value].map((list) => (Array.isArray(list) ? list.map(textOf) : []));
-    return own!.some((item) => !next!.includes(item));
+    const own: unknown = existing[field];
+    if (!Array.isArray(own)) return !!own && textOf(own) !== textOf(value ?? null);
+    const next = Array.isArray(value) ? value.map(textOf) : [];
+    return own.some((item) => !next.includes(textOf(item)));
   });
 }

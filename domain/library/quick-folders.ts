@@ -75,6 +75,15 @@ export function returnContainerPaymentConfig(folder: string): ContainerPaymentCo
   };
 }
 
+/** Nobody can subscribe to a folder by the "$15-fortnight" in its name. */
+export const withWrongInterval = (files: readonly FolderFile[]): string[] =>
+  returnContainers(files)
+    .map(({ name }) => name)
+    .filter((name) => {
+      const { subscribablePrice, subscribableInterval } = returnContainerPaymentConfig(name);
+      return subscribablePrice && !['day', 'week', 'month', 'year'].includes(subscribableInterval!);
+    });
+
 // Products: folder, one picture each, as "Tee$25_Small(Size)$0_Large(Size)$5.png"
 
 const productParts = ({ webkitRelativePath }: FolderFile) =>

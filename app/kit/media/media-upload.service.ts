@@ -52,6 +52,14 @@ export class MediaUploadService {
     return canvas.toDataURL(isSeenThrough(canvas, width, height) ? 'image/png' : 'image/jpeg', photoQuality);
   }
 
+  /** The address of a stored picture, or a smaller copy of it where it is taller than allowed. */
+  async noTaller(address: string, maxHeight: number): Promise<string> {
+    const picture = await readDataUrl(await (await fetch(address)).blob());
+    const image = Object.assign(new Image(), { src: picture });
+    await image.decode();
+    return image.naturalHeight > maxHeight ? this.resizeImage(picture, maxHeight) : address;
+  }
+
   /** Gives the address of the stored file. */
   uploadMedia(data: string, path: string): Promise<string> {
     return this.media.follow((report) => this.files.upload(path, data, report));
@@ -69,10 +77,13 @@ export class MediaUploadService {
     return this.uploadMedia(await this.resizeImage(picture, maxHeight), path);
   }
 
+  /** Whether the backend takes a file of this size from this person. */
+  isSmallEnough = ({ size }: File) => size <= uploadLimit(this.auth.userObject()?.email, environment.uploadLimitExemptEmails);
+
   /** Whether a chosen file may be uploaded. Says why not. */
   async checkFile(file: File | null | undefined): Promise<boolean> {
     if (!file) await this.feedback.presentAlert('None', null, 'No file selected');
-    else if (file.size <= uploadLimit(this.auth.userObject()?.email, environment.uploadLimitExemptEmails)) return true;
+    else if (this.isSmallEnough(file)) return true;
     else await this.feedback.presentAlert('Note', null, 'cannot upload : 50mb file size limit applies');
     return false;
   }

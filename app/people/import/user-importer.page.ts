@@ -16,6 +16,7 @@ import { AuthService } from '../../core/auth.service';
 import type { GivenRole } from '../../core/cloud-operations';
 import { GroupsService } from '../../core/groups.service';
 import { PaymentService } from '../../core/payment.service';
+import { isOffline } from '../../core/is-offline';
 import { LocationService } from '../../core/location.service';
 import { roleGiver } from '../../core/role-giver';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -278,8 +279,7 @@ export class UserImporter {
       return { is: await this.addUser(person, { updateExisting, groups, given }) };
     } catch (failure) {
       console.error(failure);
-      const { message, status, code } = failure as { message: string; status?: number; code?: string };
-      return { is: 'failed', reason: message, offline: status === 0 || code === 'offline' };
+      return { is: 'failed', reason: (failure as Error).message, offline: isOffline(failure) };
     }
   }
 }

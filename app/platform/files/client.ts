@@ -1,3 +1,4 @@
+import { DocumentError } from '#domain/documents';
 import type { Files } from './files.ts';
 
 interface FilesOptions {
@@ -30,8 +31,8 @@ export function createFiles({ baseUrl, token }: FilesOptions): Files {
         if (request.status < 300) done(request.response);
         else failed(new Error(request.response?.message ?? 'The file was refused.'));
       };
-      request.onerror = () => failed(new Error('There is no connection.'));
-      request.onabort = () => failed(new Error('The connection is too slow right now. Please try again later.'));
+      request.onerror = () => failed(new DocumentError('offline', 'There is no connection.'));
+      request.onabort = () => failed(new DocumentError('offline', 'The connection is too slow right now. Please try again later.'));
       goesOn();
       request.send(body);
     }).finally(() => clearTimeout(waiting));

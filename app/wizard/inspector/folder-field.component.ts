@@ -12,10 +12,12 @@ import {
   returnContainerPaymentConfig,
   returnHydratedCollections,
   returnHydratedContainers,
+  withWrongInterval,
 } from '#domain/library/quick-folders';
 import { moneyWriter } from '../../core/money';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { MediaUploadService } from '../../kit/media/media-upload.service';
 import { chooseFolder, readDataUrl } from '../../platform/files/device-files';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { devicePlatforms } from '../../platform/phone/device';
@@ -93,6 +95,7 @@ export class FolderFieldComponent {
   protected readonly money = moneyWriter();
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
+  private readonly uploads = inject(MediaUploadService);
   protected readonly isPhone = devicePlatforms().includes('mobile');
 
   readonly of = input.required<'content' | 'product'>();
@@ -103,20 +106,35 @@ export class FolderFieldComponent {
   protected async select() {
     const picked = await chooseFolder();
     if (!picked.length) return;
+    const problem = this.problemIn(picked.filter((file) => isUsed(file, this.of())));
+    if (problem) return this.feedback.presentAlert('Not taken', null, problem);
     const read = await this.overlays.busy(() => Promise.all(picked.map((file) => taken(file, this.of()))));
     const files = read.filter((file) => file !== null);
     if (!files.length) return this.feedback.presentToast('This folder has nothing that can be used here.', 3000);
     this.files.set(files.sort((a, b) => (a.webkitRelativePath < b.webkitRelativePath ? -1 : 1)));
   }
+
+  /** What would stop the installation half-way. */
+  private problemIn(files: readonly File[]): string | null {
+    const large = files.filter((file) => !this.uploads.isSmallEnough(file)).map(({ webkitRelativePath }) => webkitRelativePath);
+    if (large.length) return `A file can have 50 MB at most. Larger than that: ${large.join(', ')}.`;
+    const wrong = this.of() === 'content' ? withWrongInterval(files) : [];
+    return wrong.length ? `People subscribe for a week, month or year. Not so in: ${wrong.join(', ')}.` : null;
+  }
 }
 
-/** With what it holds. Null for a kind that nothing is made of, and for what can't be read. */
+const isText = ({ type }: File) => type.includes('text/plain');
+
+/** Whether something is made of a file of this kind. */
+const isUsed = (file: File, of: 'content' | 'product') =>
+  /jpeg|png/.test(file.type) || (of === 'content' && (file.type.includes('mp4') || isText(file)));
+
+/** With what it holds. Null for what isn't used, and for what can't be read. */
 async function taken(file: File, of: 'content' | 'product'): Promise<QuickFolderFile | null> {
   const { name, type, webkitRelativePath } = file;
   try {
-    if (/jpeg|png/.test(type) || (of === 'content' && type.includes('mp4')))
-      return { name, type, webkitRelativePath, url: await readDataUrl(file) };
-    if (of === 'content' && type.includes('text/plain')) return { name, type, webkitRelativePath, text: await file.text() };
+    if (!isUsed(file, of)) return null;
+    return { name, type, webkitRelativePath, ...(isText(file) ? { text: await file.text() } : { url: await readDataUrl(file) }) };
   } catch (error) {
     console.warn(`${webkitRelativePath} can't be read.`, error);
   }
