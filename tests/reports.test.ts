@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { readFile } from 'node:fs/promises';
-import type { Write } from '#domain/documents';
+import type { Data, Write } from '#domain/documents';
+import { decode, encode } from '#domain/encoding';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey } from './browser.ts';
 
@@ -88,6 +89,26 @@ journey('an archive of many thousands is read bit by bit, and only what is in vi
   assert.ok((await sam.page.locator('app-rows-in-view app-list-row').count()) < 60);
   await business.documents.write(into('formSubmissionArchive', submission(3000)));
   await sam.see('Submissions: 3001');
+});
+
+journey('staff hear how much is missing before they take half a report for all of it', async ({ business, person }) => {
+  await business.documents.write(into('formSubmissionArchive', ...Array.from({ length: 510 }, (_, i) => submission(i))));
+  const sam = await person('staff', { at: '#/reports/forms' });
+  await sam.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    app.onMessage((message) => {
+      const { type, n, what } = decode(String(message)) as Data;
+      if (type === 'get' && what.start) app.send(encode({ n, error: { code: 'failed', message: 'The disk is slow.' } }));
+      else backend.send(message);
+    });
+  });
+  await sam.page.reload();
+  await sam.tap('Search');
+  await sam.see('The disk is slow.');
+  await sam.tap('Download');
+  await sam.see('Only 500 of 510 are here. Take these?');
+  await sam.tap('Take these');
+  await sam.see('total 500 pieces of source data available');
 });
 
 const submission = (place: number) => ({

@@ -27,7 +27,8 @@ import { type Move, ReorderListComponent, moved } from '../kit/reorder-list.comp
 import { RowsInViewComponent } from '../kit/rows-in-view.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { saveFile } from '../platform/files/save-file';
+import { noFileHere, saveFile } from '../platform/files/save-file';
+import { isNative } from '../platform/phone/device';
 import { ExportStepComponent } from './export-step.component';
 
 /** How many rows are worked on before the page may answer again. */
@@ -271,6 +272,7 @@ export class ExporterComponent {
 
   /** A file that was asked for comes, whatever is chosen for the next one meanwhile. */
   protected async quickExport() {
+    if (isNative()) return void this.overlays.tell({ message: noFileHere });
     this.saving.set(true);
     await this.constructCsv();
     const headings = this.colheadings();

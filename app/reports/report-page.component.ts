@@ -19,7 +19,7 @@ import type { Report } from './report';
     @let its = report();
     <app-staff-page badge="Manager" [heading]="heading()" [backTo]="backTo()" [help]="help()">
       @if (its.fetched()) {
-        <ion-button actions fill="clear" aria-label="Download" [disabled]="its.loading()" (click)="export.emit()">
+        <ion-button actions fill="clear" aria-label="Download" [disabled]="its.incomplete()" (click)="export.emit()">
           <ion-icon slot="icon-only" name="download" aria-hidden="true" />
         </ion-button>
       }

@@ -140,6 +140,8 @@ export class ReportSubscriptionsPage {
         this.displaySubscriptions.set('listActivity');
         this.load();
       },
+      rest: () =>
+        this.displaySubscriptions() === 'listPayments' ? { loading: this.charges.allChargesLoading(), error: this.charges.error() } : null,
     },
   );
   protected readonly help = computed(() =>

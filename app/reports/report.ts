@@ -4,9 +4,11 @@ import { dayjs } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { AnalyticsService } from '../core/analytics.service';
 import { DateRangeSelectPopover } from '../core/date-range-select.popover';
+import { noFileHere } from '../platform/files/save-file';
 import type { Query, Stop } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { isNative } from '../platform/phone/device';
 
 /** How many records come at a time. A year holds more than anybody could wait for at once, and others wait meanwhile. */
 const part = 500;
@@ -29,13 +31,20 @@ interface ReportSource {
   open?: string;
 }
 
+interface Also {
+  search?(): void;
+  clear?(): void;
+  /** What else a file has to wait for, and what became of it. */
+  rest?(): { loading: boolean; error: Error | null } | null;
+}
+
 /**
  * The period that a report is about, and what was found in it. A report of several collections has a source for each.
  *
  *     protected readonly report = report({ orders: { collection: 'ordersArchive', date: 'time', follow: true } });
  *     protected readonly orders = () => this.report.found<OrderRecord>('orders');
  */
-export function report<K extends string>(sources: Record<K, ReportSource>, also: { search?: () => void; clear?: () => void } = {}) {
+export function report<K extends string>(sources: Record<K, ReportSource>, also: Also = {}) {
   const [database, overlays, analytics, router] = [inject(DATABASE), inject(Overlays), inject(AnalyticsService), inject(Router)];
   const startTime = signal<Date | null>(null);
   const endTime = signal<Date | null>(null);
@@ -108,12 +117,45 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
     }
   }
 
+  /** How many records there are of the period. Only asked after a failure, since all of them are read for it. Null without an answer. */
+  async function total(): Promise<number | null> {
+    const [first] = (Object.values(parts()) as Data[][][]).flat(2);
+    const [names, large] = [Object.keys(sources) as K[], Object.keys(first ?? {})];
+    const counts = names.map(async (name) => {
+      const { collection, date } = sources[name];
+      return (
+        await within(collection, date)
+          .without(...large.filter((field) => field !== date && field !== 'id'))
+          .get()
+      ).length;
+    });
+    return Promise.all(counts).then(
+      (all) => all.reduce((sum, one) => sum + one, 0),
+      () => null,
+    );
+  }
+
+  /** Whether a file may be made of so many rows. After a failure that is for staff to say. */
+  async function mayTake(rows: number): Promise<boolean> {
+    if (isNative()) {
+      await overlays.tell({ message: noFileHere });
+      return false;
+    }
+    const rest = also.rest?.();
+    if (rest ? !rest.error : !failure()) return true;
+    const [here, all] = rest ? [rows, null] : [count(), await overlays.busy(total)];
+    if (all === here) return true;
+    return overlays.confirm('Download', `Only ${here}${all === null ? '' : ` of ${all}`} are here. Take these?`, 'Take these');
+  }
+
   function search() {
     forget();
     fetched.set(true);
     for (const name of Object.keys(sources) as K[]) void read(name, sources[name]);
     also.search?.();
   }
+
+  const count = computed(() => (Object.values(parts()) as Data[][][]).flat().reduce((sum, records) => sum + records.length, 0));
 
   return {
     startTime,
@@ -122,7 +164,9 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
     loading: computed(() => reading() > 0),
     error: failure.asReadonly(),
     /** How much there is by now. */
-    count: computed(() => (Object.values(parts()) as Data[][][]).flat().reduce((count, records) => count + records.length, 0)),
+    count,
+    /** Whether a file would lack what is still on its way. */
+    incomplete: computed(() => reading() > 0 || !!also.rest?.()?.loading),
     found: <T = Data>(name: K): T[] => (parts()[name] ?? []).flat() as T[],
     /** How many more there are of this period that aren't archived, as far as they are counted. */
     unarchived: computed(() => (unarchived() < part ? `${unarchived() || ''}` : `${part} or more`)),
@@ -150,6 +194,7 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
 
     /** Takes rows to where a file is made of them. */
     async export(rows: readonly Data[], dataType: string, exportFileName: string, withPeriod = true) {
+      if (!(await mayTake(rows.length))) return;
       analytics.csvDataExporterArray = [...rows];
       const { timeRange = null, timeRangeModifier = null } = (withPeriod && asked()) || {};
       await router.navigate(['/csv-data-exporter'], { queryParams: { dataType, exportFileName, timeRange, timeRangeModifier } });
@@ -159,5 +204,5 @@ export function report<K extends string>(sources: Record<K, ReportSource>, also:
 
 export type Report = Pick<
   ReturnType<typeof report>,
-  'startTime' | 'endTime' | 'fetched' | 'loading' | 'error' | 'count' | 'unarchived' | 'search' | 'quickTime' | 'clear'
+  'startTime' | 'endTime' | 'fetched' | 'loading' | 'incomplete' | 'error' | 'count' | 'unarchived' | 'search' | 'quickTime' | 'clear'
 >;
