@@ -5,6 +5,7 @@ import {
   type DiscountCode,
   type DiscountPlace,
   automaticDiscount,
+  canBeTyped,
   changedDiscount,
   claimDiscount,
   discountOn,
@@ -125,4 +126,23 @@ test('what somebody else made of a code is told from one that took its place', (
   assert.equal(changedDiscount([a, b, c], b, [a, c]), null);
   assert.equal(changedDiscount([a, b], b, [a]), null);
   assert.equal(changedDiscount([a, b], b, [c, changed]), null);
+});
+
+test('a code can be typed where members find a field for it', () => {
+  const switches = [
+    [false, false],
+    [true, false],
+    [false, true],
+  ].map(([allowDiscountCheckout, allowDiscountBookings]) => ({ allowDiscountCheckout, allowDiscountBookings }) as never);
+  const cases = [
+    [null, [false, true, true]],
+    ['purchases', [false, true, false]],
+    ['bookings', [false, false, true]],
+  ] as const;
+  for (const [restrictedUse, expected] of cases)
+    assert.deepEqual(
+      switches.map((its) => canBeTyped({ restrictedUse }, its)),
+      expected,
+      `${restrictedUse}`,
+    );
 });

@@ -49,6 +49,12 @@ export const newDiscountCode = (own: Partial<DiscountCode> = {}): DiscountCode =
   ...own,
 });
 
+/** Whether members find a field for it, wherever it is of use. */
+export const canBeTyped = (
+  { restrictedUse }: Pick<DiscountCode, 'restrictedUse'>,
+  { allowDiscountBookings, allowDiscountCheckout }: { allowDiscountBookings: boolean; allowDiscountCheckout: boolean },
+): boolean => (restrictedUse !== 'bookings' && allowDiscountCheckout) || (restrictedUse !== 'purchases' && allowDiscountBookings);
+
 /** What a code is used for. */
 export type DiscountPlace = { kind: 'bookable' | 'product'; id: string } | { kind: 'order' };
 

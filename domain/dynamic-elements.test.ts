@@ -90,7 +90,10 @@ test('a block that draws elements gets a copy for each, in which values stay val
     [copy.html, copy.scripts[0].inline, copy.scripts[0].attributes?.[0].value],
     ['<h2 id="a/b">Kim&#x27;s</h2>', "greet('Kim\\u0027s')", 'https://cdn.example/a%2Fb.js'],
   );
-  assert.equal(returnCodeTemplate(newCtaElement(), { ...page, content: [] }, render), undefined);
+  // Once the block is deleted, elements look as in any other section
+  const without = { ...page, ctaDisplayType: 'grid' as const, content: [] };
+  assert.equal(returnCodeTemplate(newCtaElement(), without, render), undefined);
+  assert.equal(elementText(newCtaElement({ cta: 'Yoga{{tag}}' }), 'cta', without, render), 'Yoga');
 });
 
 test('a press leads into the app, out of it, or only changes the address', () => {

@@ -78,7 +78,10 @@ export function returnCtasFromDataArray(records: Data[], section: Section, askin
 }
 
 /** Tiles show their texts as markup. Other displays, and blocks that staff wrote, take them as they are. */
-const textPlace = (section: Section) => (showsTiles(section) && !section.useCodeIdAsElement ? 'markup' : 'text');
+const textPlace = (section: Section) => (showsTiles(section) && !blockOf(section) ? 'markup' : 'text');
+
+/** The block that draws every element of a section. Once it is deleted, elements have their own look. */
+const blockOf = ({ content, useCodeIdAsElement: chosen }: Section) => (chosen ? content?.find(({ id }) => id === chosen) : undefined);
 
 /** The heading or description as the section shows it. */
 export const elementText = (element: CtaElement, field: 'cta' | 'description', section: Section, render: Render): string | null =>
@@ -113,7 +116,7 @@ export function pressTarget(element: CtaElement, asking: Asking, render: Render)
 
 /** A copy of the block that draws every element of a section, filled for one of them. Undefined where there is no such block. */
 export function returnCodeTemplate(element: CtaElement, section: Section, render: Render): CodeBlock | undefined {
-  const block = section.useCodeIdAsElement && section.content?.find(({ id }) => id === section.useCodeIdAsElement);
+  const block = blockOf(section);
   if (!block) return undefined;
   const { cta: heading, description, icon, image, route: link, meta } = element;
   const values = { heading, description, icon, image, link, ...meta };

@@ -13,11 +13,14 @@ journey('staff make a discount code, and a member can use it', async ({ business
   const anna = await business.member();
   const claim = async (code: string) => (await business.call('stripeExpressApp/discounts/claim', { code, kind: 'order' }, anna)).body;
 
-  const staff = await person('staff', { at: '#/checkout/manager/discount?mode=store' });
+  const staff = await person('staff', { at: '#/checkout/manager/discount/add' });
+  await staff.see('Members can’t type it anywhere yet');
+  await staff.open('#/checkout/manager/discount?mode=store');
   await staff.tap('Enable Store Discounts');
   await staff.tap('Save');
   await staff.see('Saved');
   await staff.tap('Add');
+  await staff.seeNoMore('Members can’t type it anywhere yet');
   await staff.fill('Name', 'Welcome');
   await staff.fill('Percentage Discount (%)', '15');
   await staff.fill('Code', 'HELLO');

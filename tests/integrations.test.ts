@@ -170,4 +170,15 @@ journey('staff make an entry for another system, and change its password without
   }
   await sam.tap('Back');
   await sam.see('Endpoints');
+
+  // No history has a key
+  await sam.tap('Till');
+  await sam.tap('Delete');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await sam.tap('History');
+  await sam.tap('Webhook: Till');
+  await sam.tap('Revert');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
+  await sam.see('The endpoint needs its password again');
+  assert.equal(stored()?.['password'], null);
 });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { type ContentPageRecord, newContentContainer, newContentPage } from '#domain/content';
-import { newCtaElement } from '#domain/cta-element';
+import { linkElement, newCtaElement } from '#domain/cta-element';
 import type { Data } from '#domain/documents';
 import { journey, type Start } from './browser.ts';
 
@@ -81,6 +81,28 @@ journey('staff make a section with elements and code, and put it into the tab ba
   assert.deepEqual(
     stored(start, 'content').map(({ ctas }) => ctas.map((cta: Data) => cta['description'])),
     [['Every morning', null]],
+  );
+});
+
+journey('two staff edit an element that was made from a link, and it stays one', async (start) => {
+  const section = newContentPage({ id: 'links', heading: 'Links', ctas: [linkElement({ route: '/location', title: 'Find us' })] });
+  await start.business.documents.write([{ type: 'set', path: 'content/links', data: section }]);
+  const at = '#/contentManager/links';
+  const [anna, ben] = await Promise.all([start.person('staff', { at }), start.person('staff', { at })]);
+  for (const one of [anna, ben]) {
+    await one.tap('Elements');
+    await one.tap('Find us');
+  }
+  await anna.fill('Heading', 'Where we are');
+  await ben.fill('Description', 'By the lake');
+  for (const one of [anna, ben]) {
+    await one.tap('Done');
+    await one.see('Saved content');
+  }
+  const [page] = stored(start, 'content');
+  assert.deepEqual(
+    page!['ctas'].map(({ cta, description }: Data) => [cta, description]),
+    [['Where we are', 'By the lake']],
   );
 });
 

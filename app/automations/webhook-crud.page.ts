@@ -126,7 +126,15 @@ export class WebhookCrud {
         },
         { label: 'Import', key: 'importData', control: 'own', when: (its) => !isHook(its) && its.point === 'import_data' },
         { label: 'Password', key: 'password', control: 'password', placeholder: '...', when: isHook },
-        { label: 'Password', key: 'password', control: 'secret', placeholder: '...', when: (its) => !isHook(its) },
+        {
+          label: 'Password',
+          key: 'password',
+          control: 'secret',
+          placeholder: '...',
+          expected: true,
+          help: 'Other systems name it with all that they send. Without one, nothing comes in.',
+          when: (its) => !isHook(its),
+        },
       ],
     },
   ];

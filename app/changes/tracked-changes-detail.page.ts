@@ -10,6 +10,7 @@ import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { capitalise } from '#domain/users';
+import { webhooksPath } from '#domain/webhooks';
 import { AnalyticsService } from '../core/analytics.service';
 import { GroupsService } from '../core/groups.service';
 import { live } from '../core/live';
@@ -256,6 +257,10 @@ export class TrackedChangesDetailPage {
     if (!(await this.overlays.busy(() => this.feedback.saved(write())))) return;
     if (isNew) return void this.router.navigateByUrl('/trackedChanges');
     await this.analytics.trackChange(type, path, 'revert', now, old);
-    await this.feedback.presentToast('Reverted', 1000);
+    const isEndpoint = operation === 'delete' && path.startsWith(`${webhooksPath}/`) && old['type'] === 'endpoint';
+    // The history has no keys
+    if (isEndpoint)
+      await this.feedback.presentAlert('Reverted', null, 'The endpoint needs its password again. Until then nothing comes in.');
+    else await this.feedback.presentToast('Reverted', 1000);
   }
 }

@@ -17,10 +17,8 @@ import { Templates } from './templates.service';
   selector: 'app-cta-tile',
   imports: [ContentComponent, ContentCtaUnitComponent, GroundDirective, IonCard, PressDirective],
   template: `
-    @if (content().useCodeIdAsElement) {
-      @if (block(); as block) {
-        <app-content noSegment [card]="false" [contentItems]="[block]" />
-      }
+    @if (block(); as block) {
+      <app-content noSegment [card]="false" [contentItems]="[block]" />
     } @else if (look().inCard) {
       <ion-card
         [color]="look().color ?? undefined"

@@ -5,7 +5,8 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { dayjs } from '#domain/dates';
-import type { DiscountCode } from '#domain/discounts';
+import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
+import { type DiscountCode, canBeTyped } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { nameOf } from '#domain/user-records';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
@@ -114,6 +115,7 @@ export class DiscountCodesCrud {
   protected readonly search = inject(UserSearchPosService);
   protected readonly help = help;
 
+  private readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
   private readonly bookables = this.choicesOf('bookables/bookables/bookables', 'name');
   private readonly products = this.choicesOf('products', 'title');
 
@@ -138,6 +140,11 @@ export class DiscountCodesCrud {
           when: ({ type }) => type === 'percentage',
         },
         { key: 'code', label: 'Code', control: 'text', placeholder: '...' },
+        {
+          label: 'Members can’t type it anywhere yet. Enable discounts above the list of codes.',
+          control: 'warning',
+          when: (code) => !code.autoApply && !!this.settings() && !canBeTyped(code, this.settings()!),
+        },
       ],
     },
     {

@@ -110,6 +110,7 @@ export class ContentCrud {
     id: () => this.cid(),
     fresh: newContentPage,
     changeType: 'content',
+    elementIds: true,
   });
   protected readonly editor = {
     ...this.draft,

@@ -106,7 +106,12 @@ const themeFolder = 'theme';
             }
           </ion-list>
           @if (!records.length && type() !== 'image') {
-            <app-empty [icon]="type() === 'video' ? 'film-outline' : 'musical-notes-outline'" />
+            @let kind = type() === 'video' ? 'films' : 'sounds';
+            <app-empty
+              [icon]="type() === 'video' ? 'film-outline' : 'musical-notes-outline'"
+              [heading]="'No ' + kind + (filterFolder() ? ' in this folder' : ' yet')"
+              [line]="'Add ' + kind + ' in the media library: Controls, Theme, Media Library.'"
+            />
           }
         } @else {
           <app-empty loading />

@@ -97,6 +97,7 @@ export class SequenceCrud {
     id: () => this.tid(),
     fresh: newSequence,
     changeType: 'sequences',
+    elementIds: true,
     made: () => Promise.resolve(this.newUserGroupName().trim() ? { addToGroup: this.newSegmentId } : {}),
     alongside: (batch) => {
       const [id, name] = [this.newSegmentId, this.newUserGroupName().trim()];

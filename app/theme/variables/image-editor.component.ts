@@ -8,7 +8,7 @@ import { chooseFile, readDataUrl } from '../../platform/files/device-files';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { isNative } from '../../platform/phone/device';
 
-/** A new picture beside the present one. One of this device is a data URL until the theme is saved. */
+/** A new picture beside the present one. One that was made smaller for it is a data URL until the theme is saved. */
 @Component({
   selector: 'app-image-editor',
   imports: [IonButton, IonIcon],
@@ -71,7 +71,13 @@ export class ImageEditorComponent {
 
   protected async launchMediaSelector(kind: 'image') {
     const url = await pickMedia(this.overlays, kind);
-    if (url) this.modimage.set(url);
+    if (!url) return;
+    const small = this.uploads.noTaller(url, this.mostHeight()).catch((error: unknown) => {
+      // One that stands on another server may not be read, and can be shown all the same
+      console.warn(error);
+      return url;
+    });
+    this.modimage.set(await this.overlays.busy(() => small));
   }
 
   protected async procureImage() {
