@@ -109,6 +109,12 @@ journey('staff hear how much is missing before they take half a report for all o
   await sam.see('Only 500 of 510 are here. Take these?');
   await sam.tap('Take these');
   await sam.see('total 500 pieces of source data available');
+
+  // The app from a store can't keep a file
+  await sam.page.evaluate(() => void (window as unknown as { Ionic: { platforms: string[] } }).Ionic.platforms.push('capacitor'));
+  await sam.page.goBack();
+  await sam.tap('Download');
+  await sam.see('A file needs a browser');
 });
 
 const submission = (place: number) => ({

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
+import { newMedia } from '#domain/media';
 import { journey } from './browser.ts';
 import type { Person } from './person.ts';
 
@@ -94,10 +95,15 @@ journey('a picture of this device becomes the icon of every open app, and can be
   await staff.see('An error occurred. Please try again.');
   await choose(Buffer.from(picture, 'base64'));
   const shown = staff.page.getByAltText('The new picture');
-  assert.deepEqual(
-    await shown.evaluate((image: HTMLImageElement) => image.decode().then(() => [image.naturalWidth, image.naturalHeight])),
-    [128, 256],
-  );
+  const size = () => shown.evaluate((image: HTMLImageElement) => image.decode().then(() => [image.naturalWidth, image.naturalHeight]));
+  assert.deepEqual(await size(), [128, 256]);
+  // One of the media library is no larger
+  const tall = newMedia({ type: 'image', title: 'Tall', url: `data:image/png;base64,${picture}` });
+  await business.documents.write([{ type: 'set', path: `media/${tall.id}`, data: tall }]);
+  await staff.tap('Discard Changes');
+  await staff.tap('Select Image');
+  await staff.tap('Tall');
+  assert.deepEqual(await size(), [128, 256]);
   await staff.tap('Save');
   await staff.see('Saved');
   await becomes(icon, /^http.*\/files\//);
