@@ -47,7 +47,8 @@ export interface CheckoutSettings {
   /** Members don't get to see them. */
   discountCodes: DiscountCode[];
 
-  abn: number | null;
+  /** Text, since some have letters. Older ones are numbers. */
+  abn: string | number | null;
   businessName: string | null;
   tradingName: string | null;
   invoiceTerms: string;

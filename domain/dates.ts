@@ -14,6 +14,9 @@ dayjs.extend(relativeTime);
 /** The date library (dayjs) with time zones, for app and backend alike. */
 export { dayjs, type Dayjs };
 
+/** As `now` of `dateText`: the year is written in any case, on what is kept for years. */
+export const withYear = new Date(0);
+
 const sameEverywhere = 'T10:30:30.000Z';
 
 /**

@@ -60,10 +60,14 @@ test('the lines of an invoice add up to its total, and its tax is a part of that
   }
 });
 
-test('the invoice of a subscription says which time was paid for', () => {
+test('the invoice of a subscription says what was paid, and for which time, as the books have it', () => {
   const seconds = (...at: [number, number, number, number]) => new Date(...at).getTime() / 1000;
   const period = { start: seconds(2030, 0, 7, 9), end: seconds(2030, 1, 7, 21) };
-  const paid = { date: period.start, amount_paid: 2200, lines: { data: [{ description: '', period }] } };
-  const invoice = subscriptionInvoice({ id: 'ch_1' }, paid, {}, 'inclusive', taxes);
-  assert.deepEqual(figures(invoice), { rows: ['Mon 7 Jan 2030, 9:00 AM - Thu 7 Feb 2030, 9:00 PM 22'], tax: 2, total: 22 });
+  // a change of plan is charged with the next month
+  const change = { start: seconds(2030, 0, 1, 9), end: period.start };
+  const lines = { data: [change, period].map((one) => ({ description: '', period: one })) };
+  const paid = { date: period.start, amount_paid: 2200, lines, title: 'Gym - Gold', taxRate: 10, taxIncluded: 2 };
+  const invoice = subscriptionInvoice({ id: 'ch_longAndAlike12345' }, paid, {}, undefined);
+  assert.deepEqual(figures(invoice), { rows: ['Gym - Gold: Mon 7 Jan 2030, 9:00 AM - Thu 7 Feb 2030, 9:00 PM 22'], tax: 2, total: 22 });
+  assert.deepEqual([invoice.number, invoice.taxRate], ['12345', 10]);
 });

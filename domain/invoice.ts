@@ -2,8 +2,8 @@
 
 import { type BookingRecord, bookingTitle, bookingTotal } from './bookings.ts';
 import { posMode } from './pos.ts';
-import { dateText } from './dates.ts';
-import { fromCents, payable, round, sum, taxIn } from './money.ts';
+import { dateText, withYear } from './dates.ts';
+import { fromCents, round, sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import { type StripeCharge, type StripeInvoice, card, wayToPay } from './payments.ts';
 import { type Taxes, taxInBooking, taxInOrder, taxRateOf } from './tax.ts';
@@ -16,7 +16,8 @@ export interface Customer {
 }
 
 export interface Invoice {
-  id: string | null;
+  /** As customers know it. */
+  number: string;
   customer: Customer;
   time: Date | null;
   status: string | null;
@@ -24,8 +25,9 @@ export interface Invoice {
   currency: string | null;
   /** The rows that add up to the total. Discounts are negative. */
   rows: { label: string; amount: number }[];
-  /** The tax included in the total. */
+  /** The tax included in the total, and its rate in percent. */
   tax: number;
+  taxRate: number | null;
   total: number;
   paid: boolean;
   /** As people read it. */
@@ -34,11 +36,14 @@ export interface Invoice {
   note: string | null;
 }
 
+const numberOf = (id: string | null) => id?.slice(0, 5) ?? '';
+
 const charged = (rows: Invoice['rows']) => rows.filter(({ amount }) => amount);
 
 export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
+  const taxRate = taxRateOf(order, taxes);
   return {
-    id: order.id,
+    number: numberOf(order.id),
     customer: order as Customer,
     time: order.time,
     status: order.status,
@@ -56,7 +61,8 @@ export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
         { label: 'Shipping', amount: order.shippingPrice || 0 },
       ]),
     ],
-    tax: taxInOrder(order, taxRateOf(order, taxes)),
+    tax: taxInOrder(order, taxRate),
+    taxRate,
     total: order.price,
     paid: order.paid,
     paymentMethod: wayToPay(order.paymentType, order).name,
@@ -68,8 +74,9 @@ export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
 export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
   const price = booking.bookableItem?.price ?? 0;
   const discount: number = booking.discountApplied || 0;
+  const taxRate = taxRateOf(booking, taxes);
   return {
-    id: booking.id,
+    number: numberOf(booking.id),
     customer: booking as Customer,
     time: booking.startTime,
     status: booking.status,
@@ -82,7 +89,8 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
         { label: 'Discounted', amount: -discount },
       ]),
     ],
-    tax: taxInBooking(booking, taxRateOf(booking, taxes)),
+    tax: taxInBooking(booking, taxRate),
+    taxRate,
     total: bookingTotal(booking),
     paid: booking.paid,
     paymentMethod: wayToPay(booking.paymentMethod, booking).name,
@@ -93,25 +101,30 @@ export function bookingInvoice(booking: BookingRecord, taxes: Taxes): Invoice {
 
 const atSecond = (seconds: number) => new Date(seconds * 1000);
 
-/** Of one payment of a subscription. The card provider's own invoice tells what it was for. */
+/** Of one payment of a subscription: what the card provider charged, and what the business's books say of it. */
 export function subscriptionInvoice(
   { id, amount_refunded }: Pick<StripeCharge, 'id'> & Partial<StripeCharge>,
-  { date, amount_paid, currency, lines, taxRate }: StripeInvoice,
+  { date, amount_paid, currency, lines, title, taxRate, taxIncluded }: StripeInvoice,
   customer: Customer,
-  gst: unknown,
-  taxes: Taxes,
+  zone: string | undefined,
 ): Invoice {
   const total = fromCents(amount_paid);
-  const timeText = (seconds: number) => dateText(atSecond(seconds), taxes.openingHoursTz);
-  const period = lines.data[0]?.period;
+  const timeText = (seconds: number) => dateText(atSecond(seconds), zone, undefined, withYear);
+  // what a change of plan adds comes first
+  const period = lines.data
+    .map((line) => line.period)
+    .reduce((last, one) => (last && last.end >= one.end ? last : one), null as { start: number; end: number } | null);
+  const paidFor = [title || 'Subscription', period && `${timeText(period.start)} - ${timeText(period.end)}`];
   return {
-    id,
+    // all begin alike
+    number: id.slice(-5),
     customer,
     time: atSecond(date),
     status: null,
     currency: currency ?? null,
-    rows: [{ label: period ? `${timeText(period.start)} - ${timeText(period.end)}` : 'Subscription', amount: total }],
-    tax: gst === 'inclusive' ? payable(taxIn(total, taxRateOf({ taxRate, date: atSecond(date) }, taxes))) : 0,
+    rows: [{ label: paidFor.filter(Boolean).join(': '), amount: total }],
+    tax: taxIncluded ?? 0,
+    taxRate: taxRate ?? null,
     total,
     paid: true,
     paymentMethod: card.name,

@@ -1,6 +1,7 @@
 /** Locations of the business: address, currency, tax, opening hours, distance. */
 
 import type { OpeningHoursDay, OpeningSplit } from './opening-hours.ts';
+import type { FormerRate } from './tax.ts';
 
 /** A point on the map, in degrees. */
 export interface Point {
@@ -43,7 +44,9 @@ export interface LocationRecord extends Point {
   phone: string | null;
   taxName: string;
   /** What the tax rate was until sales kept their own. See `taxRateOf`. */
-  formerTax?: { rate: number | null; until: Date } | null;
+  formerTax?: FormerRate | null;
+  /** See `taxRateOn`. */
+  formerRates?: readonly FormerRate[] | null;
   /** ISO 4217, in lower case. */
   currency: string;
   index: number;

@@ -106,6 +106,17 @@ export interface StripeCharge {
   failure_code?: string | null;
   invoice: string | null;
   metadata: { type?: SoldThing };
+  /** Of a subscription, where the business's own books know the payment. */
+  booked?: BookedPayment | null;
+}
+
+export interface BookedPayment {
+  firstName: string | null;
+  lastName: string | null;
+  /** What was paid for. */
+  title: string | null;
+  taxRate: number | null;
+  taxIncluded: number;
 }
 
 /** What a charge paid for. */
@@ -113,8 +124,13 @@ export type SoldThing = 'booking' | 'product';
 
 export interface StripeInvoice {
   date: number;
-  /** Percent, as it was then. Unknown for older ones. */
+  /** What was paid for. This and the next three are what the business's own books say. */
+  title?: string | null;
+  /** The location that sold it. */
+  soldAt?: string | null;
+  /** Percent, as it was then. */
   taxRate?: number | null;
+  taxIncluded?: number;
   amount_paid: number;
   currency?: string;
   lines: { data: { description: string; period: { start: number; end: number } }[] };

@@ -414,6 +414,7 @@ const kinds: Record<string, Kind<Data>> & { theme?: never } = {
     distance: number,
     taxRate: number,
     formerTax: anything,
+    formerRates: anything,
     openingHours: maps,
     openingHoursSplits: anything,
     allowManualSelectOnlyWithinXKms: number,

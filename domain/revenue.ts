@@ -1,9 +1,9 @@
 /** Revenue for the reports: what came in, by way of payment. */
 
 import { type BookingRecord, amountPaid } from './bookings.ts';
-import { exact, payable, round, sum } from './money.ts';
+import { exact, fromCents, payable, round, sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
-import { cardMethod, isByCard, isTestPayment } from './payments.ts';
+import { type StripeCharge, cardMethod, isByCard, isTestPayment } from './payments.ts';
 import { isCalledOff } from './refunds.ts';
 import { taxInBooking, taxInOrder } from './tax.ts';
 
@@ -95,4 +95,10 @@ export function revenueOfOrder(order: OrderRecord, taxRate: number | null, cards
   const [gross, refunded] = [price || 0, refundedAmount || 0];
   const isOff = !order.paid && isCalledOff(order);
   return { method, byCard, currency, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded), isOff };
+}
+
+/** What a charge for a subscription has brought in, as its file shows it. What was refused holds no tax. */
+export function revenueOfCharge({ amount, amount_refunded, paid, booked }: StripeCharge) {
+  const [gross, refunded] = [fromCents(amount), fromCents(amount_refunded ?? 0)];
+  return { amount: gross, paid: paid ? gross : 0, refunded, tax: paid && booked ? keptOf(booked.taxIncluded, gross, refunded) : null };
 }

@@ -12,7 +12,14 @@ export interface Taxes {
   /** On whose clocks times are read. */
   openingHoursTz?: string;
   /** Until then, sales kept no rate of their own. */
-  formerTax?: { rate: number | null; until: Date } | null;
+  formerTax?: FormerRate | null;
+  /** Those since, the oldest first. The backend keeps them. */
+  formerRates?: readonly FormerRate[] | null;
+}
+
+export interface FormerRate {
+  rate: number | null;
+  until: Date;
 }
 
 /** Orders, bookings and payments each have a time of another name. */
@@ -30,6 +37,10 @@ export function taxRateOf(sale: Sale, location: Partial<Taxes> | null | undefine
   const soldAt: unknown = sale.sentAt ?? sale.time ?? sale.date;
   return formerTax && soldAt instanceof Date && soldAt < formerTax.until ? formerTax.rate : taxRate;
 }
+
+/** The rate of a location on this day. What the card provider has charged is sometimes heard of days later. */
+export const taxRateOn = (location: Partial<Taxes> | null | undefined, day: Date): number | null =>
+  (location?.formerRates?.find(({ until }) => day < until) ?? { rate: location?.taxRate }).rate ?? null;
 
 /** Fees for paying by card are taxed as what they are paid for: not at all where nothing else is. */
 export const taxWithFees = (taxed: number, fees: number | null | undefined, taxRate: number | null): number =>

@@ -23,13 +23,13 @@ export function dateWriter() {
 /**
  * A time on this device's clocks, and on those of the place if they show another one: "Mon 4 Jan, 9:00 AM GMT, 6:00 PM in Tokyo".
  */
-export function deviceTime(time: Date | null | undefined, zone?: string | null): string {
+export function deviceTime(time: Date | null | undefined, zone?: string | null, now?: Date): string {
   const own = deviceZone();
-  const text = unbroken(dateText(time, own));
+  const text = unbroken(dateText(time, own, undefined, now));
   if (!time || !zone || zoneOffset(time, zone) === zoneOffset(time, own)) return text;
   const isSameDay = dateText(time, zone, 'day') === dateText(time, own, 'day');
   const place = zone.split('/').at(-1)!.replaceAll('_', ' ');
-  return `${text} ${zoneAbbreviation(time, own)}, ${unbroken(dateText(time, zone, isSameDay ? 'time' : undefined))} in ${place}`;
+  return `${text} ${zoneAbbreviation(time, own)}, ${unbroken(dateText(time, zone, isSameDay ? 'time' : undefined, now))} in ${place}`;
 }
 
 /** The same for what takes place at a location. */

@@ -3,7 +3,8 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { firstValueFrom } from 'rxjs';
 import type { BookingRecord } from '#domain/bookings';
 import { type CheckoutSettings, checkoutSettingsPath, needsAccount } from '#domain/checkout';
-import type { Data } from '#domain/documents';
+import { countryCode } from '#domain/country-prices';
+import { dateText, withYear } from '#domain/dates';
 import { type Customer, type Invoice, bookingInvoice, orderInvoice, subscriptionInvoice } from '#domain/invoice';
 import { type LocationRecord, addressText } from '#domain/locations';
 import type { OrderRecord } from '#domain/orders';
@@ -12,7 +13,7 @@ import type { Taxes } from '#domain/tax';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { AuthService } from '../core/auth.service';
-import { dateWriter, deviceTime } from '../core/dates';
+import { deviceTime, unbroken } from '../core/dates';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
@@ -25,7 +26,7 @@ import { DATABASE } from '../platform/hosts';
  * The invoice of an order, a booking or one payment of a subscription:
  *
  *     this.overlays.openNamed('invoice', { type: 'booking', booking });
- *     this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge: charge, subscribable });
+ *     this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge: charge });
  */
 @Component({
   selector: 'app-invoice',
@@ -43,7 +44,7 @@ import { DATABASE } from '../platform/hosts';
             </div>
             <div class="card">
               <h2>{{ type() === 'booking' ? 'Booking Time' : 'Invoice Time' }}</h2>
-              <p>{{ booking() ? deviceTime(its.time, zone()) : date(its.time, undefined, location()?.id) }}</p>
+              <p>{{ time() }}</p>
               @if (its.status) {
                 <p class="capitalize">Status: {{ its.status }}</p>
               }
@@ -60,7 +61,7 @@ import { DATABASE } from '../platform/hosts';
               }
               @if (its.tax > 0) {
                 <div class="muted">
-                  <dt>{{ taxes().taxName }} inc.</dt>
+                  <dt>{{ taxes().taxName }} {{ its.taxRate ? its.taxRate + '% inc.' : 'inc.' }}</dt>
                   <dd>{{ amount(its.tax) }}</dd>
                 </div>
               }
@@ -89,8 +90,8 @@ import { DATABASE } from '../platform/hosts';
           }
 
           <footer class="muted">
-            @if (its.id) {
-              <p>Invoice Id: "{{ its.id.slice(0, 5) }}"</p>
+            @if (its.number) {
+              <p>Invoice Id: "{{ its.number }}"</p>
             }
             @if (settings(); as business) {
               @if (!its.paid && its.total && needsAccount(business)) {
@@ -163,8 +164,6 @@ import { DATABASE } from '../platform/hosts';
 export class InvoicePage {
   protected readonly asTitle = asTitle;
   private readonly money = moneyWriter();
-  protected readonly date = dateWriter();
-  protected readonly deviceTime = deviceTime;
   protected readonly nameOf = nameOf;
   private readonly auth = inject(AuthService);
   private readonly cloud = inject(PaymentService);
@@ -175,23 +174,28 @@ export class InvoicePage {
   readonly booking = input<BookingRecord>();
   readonly order = input<OrderRecord>();
   readonly subscriptionCharge = input<Pick<StripeCharge, 'id' | 'invoice'> & Partial<StripeCharge>>();
-  readonly subscribable = input<Data>();
 
   protected readonly settings = live(() => this.database.doc<CheckoutSettings>(checkoutSettingsPath));
   protected readonly needsAccount = needsAccount;
   protected readonly location = computed<LocationRecord | undefined>(() => {
-    // of a subscription, the one that sells it, wherever the member is by now
-    const id = (this.booking() ?? this.order())?.location ?? this.subscribable()?.['availableAt'] ?? this.auth.userObject()?.activeLocation;
+    // of a subscription, the one that has sold it, wherever the member is by now
+    const id = (this.booking() ?? this.order())?.location ?? this.paid()?.soldAt ?? this.auth.userObject()?.activeLocation;
     return this.locations.returnLocationObjectFromId(this.locations.standing(id));
   });
   protected readonly zone = computed(() => this.booking()?.locationTimezone ?? this.location()?.openingHoursTz);
   protected readonly taxes = computed<Taxes>(() => this.location() ?? { taxName: 'Tax', taxRate: 0 });
   /** Who it comes from, as far as staff have said. */
   protected readonly seller = computed(() => {
-    const { abn, tradingName, businessName } = this.settings() ?? {};
-    const its = this.location()?.address;
+    const { abn: number, tradingName, businessName } = this.settings() ?? {};
+    const { address: its, currency } = this.location() ?? {};
     const address = its && addressText(its) && [addressText(its), its.country].filter(Boolean).join(' ');
-    return Object.entries({ abn, 'Trading name': tradingName, 'Business name': businessName, Address: address })
+    const isAustralian = its?.country ? countryCode(its.country) === 'AU' : currency === 'aud';
+    return Object.entries({
+      [isAustralian ? 'abn' : 'Business number']: number,
+      'Trading name': tradingName,
+      'Business name': businessName,
+      Address: address,
+    })
       .filter(([, text]) => text)
       .map(([label, text]) => `${label}: ${text}.`)
       .join(' ');
@@ -206,7 +210,12 @@ export class InvoicePage {
     if (order) return orderInvoice(order, this.taxes());
     if (booking) return bookingInvoice(booking, this.taxes());
     const customer = (this.auth.userObject() ?? {}) as Customer;
-    return charge && paid ? subscriptionInvoice(charge, paid, customer, this.subscribable()?.['gst'], this.taxes()) : null;
+    return charge && paid ? subscriptionInvoice(charge, paid, customer, this.zone()) : null;
+  });
+
+  protected readonly time = computed(() => {
+    const time = this.invoice()?.time;
+    return this.booking() ? deviceTime(time, this.zone(), withYear) : unbroken(dateText(time, this.zone(), undefined, withYear));
   });
 
   protected readonly amount = (amount: number) => this.money(amount, { currency: this.invoice()?.currency, location: this.location()?.id });

@@ -1,8 +1,8 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { dayjs } from '#domain/dates';
-import { fromCents } from '#domain/money';
 import { filterAllChargesTimeRestricted } from '#domain/payments';
+import { revenueOfCharge } from '#domain/revenue';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import { dateWriter } from '../core/dates';
@@ -166,15 +166,10 @@ export class ReportSubscriptionsPage {
       const rows = new Map(this.activity().map(({ isNew: _, ...subscription }) => [subscription.id, subscription]));
       return this.report.export([...rows.values()], 'subscriptions', 'subscriptions');
     }
-    const rows = this.payments().map(({ id, created, amount, paid, amount_refunded, currency, status }) => ({
-      id,
-      date: new Date(created * 1000),
-      amount: fromCents(amount),
-      paid: paid ? fromCents(amount) : 0,
-      refunded: fromCents(amount_refunded ?? 0),
-      currency,
-      status,
-    }));
+    const rows = this.payments().map((charge) => {
+      const { id, created, currency, status, booked } = charge;
+      return { id, date: new Date(created * 1000), ...revenueOfCharge(charge), currency, status, booked };
+    });
     return this.report.export(rows, 'subscription_payments', 'subscription payments');
   }
 

@@ -1,7 +1,10 @@
 import type { StripeCharge, StripeList } from '#domain/payments';
 import { isStaff } from '#domain/roles';
+import type { SubscribableRecord } from '#domain/subscriptions';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
+import { locationOf } from '../locations/location-of.ts';
 import { type Cards, checkAmount } from './cards.ts';
+import { bookedFor, paymentOf, sellerOf, sellerOfPlans, taxesIn, taxesOf, titleOf } from './invoice-taxes.ts';
 import type { ChargeFilter } from './provider.ts';
 import { refundNote } from './payment-ledger.ts';
 
@@ -40,7 +43,10 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
     {
       path: 'stripeExpressApp/charges/getAll',
       who: 'manager',
-      run: ({ body: { startingAfter } }) => provider().charges(page({ startingAfter })),
+      async run({ body: { startingAfter } }): Promise<StripeList<StripeCharge>> {
+        const { data, has_more } = await provider().charges(page({ startingAfter }));
+        return { data: data.map((charge) => ({ ...charge, booked: bookedFor(documents, charge) })), has_more };
+      },
     },
     { path: 'stripeExpressApp/charges/getAllBetween', who: 'manager', run: ({ body }) => provider().charges(page(body)) },
     { path: 'stripeExpressApp/charges/getUser/staff', who: 'staff', run: ({ body }) => chargesOf(body['uid']) },
@@ -49,15 +55,19 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
       path: 'stripeExpressApp/invoice',
       who: 'member',
       async run({ caller, body }) {
-        const { customer, ...invoice } = await provider().invoice(idIn(body['invoiceId']));
+        const id = idIn(body['invoiceId']);
+        const { customer, plans, ...invoice } = await provider().invoice(id);
         if (!isStaff(caller!.roles) && (await customerOf(person(caller!.uid)))?.id !== customer) {
           throw new CallError(403, 'This is the invoice of somebody else.');
         }
-        const where = [{ field: 'invoice.data.object.id', op: '==' as const, value: body['invoiceId'] }];
-        const [payment] = ['subscriptionPayments', 'subscriptionPaymentsArchive'].flatMap((collection) =>
-          documents.query({ collection, where, order: [], limit: 1 }),
-        );
-        return { ...invoice, taxRate: payment?.['taxRate'] };
+        const payment = paymentOf(documents, id);
+        if (payment)
+          return { ...invoice, ...taxesOf(documents, payment), title: titleOf(payment), soldAt: sellerOf(documents, payment)?.id };
+        // nobody has told of it yet, or staff have deleted it
+        const subscribable = sellerOfPlans(documents, plans) as SubscribableRecord | null;
+        const sold = { subscription: {}, subscribable, location: locationOf(documents, { uid: caller!.uid }) };
+        const taxes = taxesIn(documents, sold, invoice.amount_paid, new Date(invoice.date * 1000));
+        return { ...invoice, ...taxes, title: subscribable?.title, soldAt: sellerOf(documents, sold)?.id };
       },
     },
   ];

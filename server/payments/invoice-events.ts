@@ -1,13 +1,11 @@
 /** Webhook events about invoices: one record in `subscriptionPayments` for each, however often its event arrives. */
 
 import { type Data, newId } from '#domain/documents';
-import { locationsPath } from '#domain/locations';
-import { fromCents, payable, taxIn } from '#domain/money';
 import { firstStatus, stepLists } from '#domain/status-steps';
-import { plansIn, sells, subscribablesPath } from '#domain/subscriptions';
+import { plansIn, subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
-import { find } from '../documents/find.ts';
 import { cardSubscription } from './card-subscriptions.ts';
+import { type Sold, sellerOfPlans, taxesIn } from './invoice-taxes.ts';
 import { locationOf } from '../locations/location-of.ts';
 
 /** An event about an invoice, which is in `data.object`. */
@@ -45,10 +43,7 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
 
   function subscribableOf({ subscribableId, subscribable }: Data, invoice: Data): Data | null {
     const named = subscribableId && documents.read(`${subscribablesPath}/${subscribableId}`);
-    if (named || subscribable) return named || subscribable;
-    const plans = plansIn(invoice);
-    const all = documents.query({ collection: subscribablesPath, where: [], order: [] });
-    return all.find((record) => plans.some((plan) => sells(record, plan))) ?? null;
+    return named || subscribable || sellerOfPlans(documents, plansIn(invoice));
   }
 
   /** An invoice is paid once, even if its event has another id by now. It can fail several times. */
@@ -70,20 +65,17 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     if (!subscription || made?.givenBack) return;
     // nobody subscribes before the first payment has come in, and who is refused tries again
     if (made?.isPaid === false && event.type === 'invoice.payment_failed') return void note.run(event.id);
-    const id = newId();
+    const [id, date] = [newId(), new Date(event.created * 1000)];
     const location = locationOf(documents, subscription);
     const subscribable = subscribableOf(subscription, invoice);
-    // the tax is that of the place that sells it, wherever the member is at home
-    const seller = find(documents, locationsPath, subscribable?.['availableAt']) ?? find(documents, locationsPath, location);
-    const taxRate: number | null = seller?.['taxRate'] ?? null;
+    const sold = { subscription, subscribable, location } as Sold;
     const payment = {
       id,
       uid: subscription['uid'],
       location,
-      taxRate,
-      taxIncluded: subscribable?.['gst'] === 'inclusive' ? payable(taxIn(fromCents(invoice['amount_paid'] ?? 0), taxRate)) : 0,
+      ...taxesIn(documents, sold, invoice['amount_paid'] ?? 0, date),
       status: event.type === 'invoice.payment_failed' ? 'failed' : firstStatus(documents.read(settings)?.[field]),
-      date: new Date(event.created * 1000),
+      date,
       subscription,
       subscribable,
       invoice: event,

@@ -50,7 +50,7 @@ export interface CardProvider {
   charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;
   /** All of one customer, the newest first. */
   chargesOf(customerId: string): Promise<StripeCharge[]>;
-  invoice(id: string): Promise<StripeInvoice & { customer: string | null }>;
+  invoice(id: string): Promise<StripeInvoice & { customer: string | null; plans: unknown[] }>;
 
   /** Null when the account doesn't have this product or plan. */
   find(kind: 'products' | 'plans', id: string): Promise<{ currency?: string } | null>;

@@ -1,5 +1,6 @@
 import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
+import { plansIn } from '#domain/subscriptions';
 import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
 import { CardProviderError, hasEnded, ifKnown, isForOwner, unlessGone } from './provider.ts';
 import type { CardMembership, CardProvider, ChangeOfPlan, UnpaidInvoice, Webhook } from './provider.ts';
@@ -135,9 +136,10 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     },
 
     async invoice(id) {
-      const { created: date, amount_paid, currency, lines, customer } = await asked(stripe.invoices.retrieve(id));
+      const invoice = await asked(stripe.invoices.retrieve(id));
+      const { created: date, amount_paid, currency, lines, customer } = invoice;
       const shown = lines.data.map(({ description, period }) => ({ description: description ?? '', period }));
-      return { date, amount_paid, currency, lines: { data: shown }, customer: customer && idOf(customer) };
+      return { date, amount_paid, currency, lines: { data: shown }, customer: customer && idOf(customer), plans: plansIn(invoice) };
     },
 
     find: (kind, id) => ifThere<{ currency?: string }>(stripe[kind].retrieve(id) as Promise<{ currency?: string }>),

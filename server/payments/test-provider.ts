@@ -5,6 +5,7 @@ import { cardProblems, testCards } from '#domain/test-cards';
 import type { CardEntry, CardRefusal, TestCard } from '#domain/test-cards';
 import { dayjs } from '#domain/dates';
 import { newId } from '#domain/documents';
+import { plansIn } from '#domain/subscriptions';
 import type { IntentCreateResponse, StripeCharge, StripeInvoice, StripePaymentMethod, StripeSubscription } from '#domain/payments';
 import type { Clock, Jobs } from '../business.ts';
 import { CardProviderError, hasEnded } from './provider.ts';
@@ -229,7 +230,10 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 
     chargesOf: async (customer) => chargesOf(customer).map(shownCharge),
 
-    invoice: async (id) => found('invoice', id),
+    invoice: async (id) => {
+      const invoice = found('invoice', id);
+      return { ...invoice, plans: plansIn(invoice) };
+    },
 
     find: (kind, id) => Promise.resolve(read(select.get(kind === 'plans' ? 'plan' : 'product', id)) ?? null),
 
@@ -468,13 +472,14 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     const { id, customer, plan, refusals } = subscription;
     const { amount, period, payment, refusal } = how;
     const { currency, nickname }: Plan = found('plan', plan);
+    const lines = { data: [{ description: nickname ?? 'Subscription', period, plan }] };
     const invoice: StripeInvoice & { id: string; customer: string } = {
       id: invoiceId(subscription),
       customer,
       date: period.start,
       amount_paid: refusal ? 0 : amount,
       currency,
-      lines: { data: [{ description: nickname ?? 'Subscription', period }] },
+      lines,
     };
     keep('invoice', customer, invoice);
     if (amount) charge(customer, amount, { currency, payment, invoice: invoice.id, refusal });
@@ -482,7 +487,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       id: `evt_${invoice.id}_${refusals}`,
       type: `invoice.payment_${refusal ? 'failed' : 'succeeded'}`,
       created: seconds(),
-      data: { object: { ...invoice, subscription: id, amount_due: amount, lines: { data: [{ ...invoice.lines.data[0], plan }] } } },
+      data: { object: { ...invoice, subscription: id, amount_due: amount } },
     };
     keep('event', customer, event);
     return event;

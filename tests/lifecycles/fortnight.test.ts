@@ -312,7 +312,7 @@ test('after a fortnight of selling in two currencies, all books agree to the cen
     const paid = await Promise.all(
       renewals.map(async (charge) => {
         const { body } = await call('stripeExpressApp/invoice', { invoiceId: charge.invoice }, person);
-        return subscriptionInvoice(charge, body, {}, 'inclusive', location);
+        return subscriptionInvoice(charge, body, {}, location.openingHoursTz);
       }),
     );
     assert.deepEqual([paid.length, sum(paid.map(({ total }) => total))], [3, keptIn(renewals)]);

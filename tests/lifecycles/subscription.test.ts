@@ -60,7 +60,7 @@ test('a subscription is paid, changed to another plan, not paid any more, and en
     const invoices = paid.map(async (charge: StripeCharge) => {
       const { body } = await call('stripeExpressApp/invoice', { invoiceId: charge.invoice }, reader);
       const taxes = documents.read(`${locationsPath}/${firstLocation}`) as LocationRecord;
-      const invoice = subscriptionInvoice(charge, body, {}, subscribable.gst, taxes);
+      const invoice = subscriptionInvoice(charge, body, {}, taxes.openingHoursTz);
       assert.equal(invoice.total, charge.amount / 100);
       assert.equal(invoice.tax, { 19.5: 1.77, 9: 1.5 }[invoice.total], 'at the rate of its day');
       return invoice.total;

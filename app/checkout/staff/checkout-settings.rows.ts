@@ -111,7 +111,7 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
       key: 'invoice',
       heading: 'Invoice Information',
       rows: [
-        { key: 'abn', label: 'Business Number', control: 'number' },
+        { key: 'abn', label: 'Business Number', control: 'text' },
         { key: 'businessName', label: 'Business Name', control: 'text' },
         { key: 'tradingName', label: 'Trading Name', control: 'text' },
         { key: 'invoiceTerms', label: 'Invoice Notes', control: 'textarea' },

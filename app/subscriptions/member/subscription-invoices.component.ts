@@ -1,9 +1,8 @@
-import { Component, inject, input, signal } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonList } from '@ionic/angular/ion-list';
 import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
-import type { SubscribableRecord } from '#domain/subscriptions';
 import { dateWriter } from '../../core/dates';
 import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
@@ -28,9 +27,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
               <p class="failed">Failed</p>
             }
             <ng-container slot="end">
-              <ion-badge color="light">{{
-                money(charge.amount / 100, { currency: charge.currency, availableAt: subscribable().availableAt })
-              }}</ion-badge>
+              <ion-badge color="light">{{ money(charge.amount / 100, charge) }}</ion-badge>
               @if (charge.status) {
                 <span class="dot" role="img" [class]="getStatusClass(charge.status)" [attr.aria-label]="charge.status"></span>
               }
@@ -65,9 +62,6 @@ export class SubscriptionInvoicesComponent {
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
 
-  /** Says how it is taxed, and where it is sold. */
-  readonly subscribable = input.required<SubscribableRecord>();
-
   protected readonly allSubscriptionCharges = signal<readonly StripeCharge[]>([]);
   protected readonly subscriptionChargesLoading = signal(true);
   protected readonly failure = signal<Error | null>(null);
@@ -94,6 +88,6 @@ export class SubscriptionInvoicesComponent {
 
   protected async displayInvoice(subscriptionCharge: StripeCharge): Promise<void> {
     if (subscriptionCharge.status !== 'succeeded') return;
-    await this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge, subscribable: this.subscribable() });
+    await this.overlays.openNamed('invoice', { type: 'subscription', subscriptionCharge });
   }
 }

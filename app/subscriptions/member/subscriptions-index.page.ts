@@ -24,8 +24,8 @@ import { SubscriptionInvoicesComponent } from './subscription-invoices.component
         [shows]="all"
         [row]="row"
       />
-      @if (ended()?.[0]; as last) {
-        <app-subscription-invoices [subscribable]="last.subscribable" />
+      @if (ended()?.length) {
+        <app-subscription-invoices />
       }
     </app-member-page>
   `,
