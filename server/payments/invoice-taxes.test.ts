@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
+import { newSubscription, subscribablesPath } from '#domain/subscriptions';
+import { testBusiness } from '../../tests/business.ts';
+import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
+import { runDueJobs } from '../../tests/wait-for-jobs.ts';
+import { firstLocation } from '../seed/documents.ts';
+import { invoiceEvents } from './invoice-events.ts';
+
+const home = `${locationsPath}/${firstLocation}`;
+
+/** Anna pays for "Gold", which is sold at 10 % tax. */
+async function studio() {
+  const business = await testBusiness();
+  const { documents } = business;
+  await documents.write([
+    { type: 'merge', path: home, data: { taxRate: 10 } },
+    { type: 'merge', path: `${locationsPath}/london`, data: { ...newLocation('UTC'), id: 'london', currency: 'gbp', taxRate: 20 } },
+  ]);
+  const { record, gold, silver } = await sellGold(business);
+  const anna = await business.member();
+  const subscriptionId = await payForPlan(business, anna, gold, new Date(2032, 0));
+  const own = { id: 'annas', subscriptionId, customerId: null, planId: gold, location: firstLocation, shippingAddress: null };
+  const stored = newSubscription(documents.read(`users/${anna.uid}`) as never, record, own);
+  await documents.write(
+    ['subscriptions', `users/${anna.uid}/subscriptions`].map((to) => ({ type: 'set', path: `${to}/annas`, data: stored })),
+  );
+  const payments = () => documents.query({ collection: 'subscriptionPayments', where: [], order: [{ field: 'date', direction: 'asc' }] });
+  const invoiceOf = async ({ invoice }: Data) =>
+    (await business.call('stripeExpressApp/invoice', { invoiceId: invoice.data.object.id }, await business.signIn(anna))).body;
+  return { business, documents, anna, subscriptionId, silver, payments, invoiceOf };
+}
+
+test('a membership is taxed where it was sold, and its invoice and the file say what the books say', async () => {
+  const { business, documents, payments, invoiceOf } = await studio();
+  await using _ = business;
+  await documents.write([{ type: 'merge', path: `${subscribablesPath}/gold`, data: { availableAt: 'london' } }]);
+  business.clock.move({ days: 31 });
+  await runDueJobs(business);
+  const told = { title: 'Gold', soldAt: firstLocation, taxRate: 10, taxIncluded: 1.77 };
+  assert.partialDeepStrictEqual(
+    payments(),
+    [told, told].map(({ taxRate, taxIncluded }) => ({ taxRate, taxIncluded })),
+  );
+  for (const payment of payments()) assert.partialDeepStrictEqual(await invoiceOf(payment), told);
+
+  const { data } = (await business.call('stripeExpressApp/charges/getAll', {}, await business.owner())).body;
+  const { title, taxRate, taxIncluded } = told;
+  assert.partialDeepStrictEqual(data[0].booked, { title, taxRate, taxIncluded });
+
+  // staff may delete what they have seen; its invoice stays the same but for the place, which only that knew
+  const [, last] = payments();
+  await documents.write([{ type: 'delete', path: `subscriptionPayments/${last!['id']}` }]);
+  assert.equal((await invoiceOf(last!)).title, 'Gold');
+});
+
+test('a payment that is heard of later has the tax of its own day, whatever an editor has stored since', async () => {
+  const { business, documents, subscriptionId, payments } = await studio();
+  await using _ = business;
+  const opened = documents.read(home)!;
+  const charged = business.clock.now();
+  business.clock.move({ hours: 5 });
+  await documents.write([{ type: 'merge', path: home, data: { taxRate: 15 } }]);
+  business.clock.move({ hours: 5 });
+  await documents.write([{ type: 'set', path: home, data: { ...opened, taxRate: 12 } }]);
+  const receive = invoiceEvents(business);
+  const events = [0, 6, 11].map((hours) => {
+    const invoice = { id: `in_${hours}`, subscription: subscriptionId, amount_paid: 11500, amount_due: 11500 };
+    return {
+      id: `evt_${hours}`,
+      type: 'invoice.payment_succeeded',
+      created: charged.getTime() / 1000 + hours * 3600,
+      data: { object: invoice },
+    };
+  });
+  for (const event of events) await receive(event);
+  assert.deepEqual(
+    payments()
+      .filter(({ invoice }) => events.some(({ id }) => id === invoice.id))
+      .map(({ taxRate }) => taxRate),
+    [10, 15, 12],
+  );
+});
