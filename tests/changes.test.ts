@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { bookablesPath, itemsOf, newBookable, newClassItem, withItems } from '#domain/bookables';
 import { locationsPath } from '#domain/locations';
 import { newOpeningHours } from '#domain/opening-hours';
 import { newProduct, newProductCollection } from '#domain/products';
@@ -64,6 +65,39 @@ journey('what staff have deleted is found from its list, by its name, and comes 
   await sam.tap('Product: Yoga mat');
   await revert(sam);
   assert.equal(documents.read('products/mat')!['price'], 45);
+});
+
+journey('taking back a change that has made dates asks about the people who have booked them', async ({ business, person }) => {
+  const { documents } = business;
+  const path = `${bookablesPath}/yoga`;
+  const startTime = new Date(Date.now() + 24 * 60 * 60 * 1000);
+  const dates = ['one', 'two'].map((id) => ({ ...newClassItem(id), name: id, startTime, endTime: startTime }));
+  const yoga = withItems({ ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring' }, dates);
+  const change = {
+    type: 'bookables',
+    operation: 'edit',
+    path,
+    old: withItems(yoga, [dates[0]!]),
+    new: yoga,
+    date: new Date(),
+    staffUid: null,
+  };
+  await documents.write([
+    { type: 'set', path, data: yoga },
+    { type: 'set', path: 'trackedChanges/one', data: change },
+    { type: 'set', path: 'bookings/kim', data: { bookableId: 'yoga', bookableItemId: 'two', number: 1, status: 'confirmed', startTime } },
+  ]);
+  const left = () => itemsOf(documents.read(path)!).map(({ id }) => id);
+  const sam = await person('staff', { at: '#/trackedChanges/one' });
+  for (const answer of ['Go back', 'Leave their bookings as they are']) {
+    await sam.tap('Revert');
+    await sam.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
+    await sam.see('1 person has booked');
+    assert.deepEqual(left(), ['one', 'two']);
+    await sam.tap(answer);
+  }
+  await sam.see('Reverted');
+  assert.deepEqual(left(), ['one']);
 });
 
 async function revert(staff: Person) {

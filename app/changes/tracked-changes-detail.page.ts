@@ -3,14 +3,19 @@ import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { type BookableRecord, bookablesPath, calledOff } from '#domain/bookables';
 import { type TrackedChangeRecord, changedParts, changedThing, doneTo } from '#domain/changes';
 import { type DiffLine, lineDiff, sortObjectProperties } from '#domain/line-diff';
 import { dateText } from '#domain/dates';
+import type { Data } from '#domain/documents';
+import { threeWayMerge } from '#domain/merge';
+import { knownZone } from '#domain/time-zones';
 import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { capitalise } from '#domain/users';
 import { webhooksPath } from '#domain/webhooks';
+import { callingOff } from '../bookings/staff/calling-off';
 import { AnalyticsService } from '../core/analytics.service';
 import { GroupsService } from '../core/groups.service';
 import { live } from '../core/live';
@@ -193,6 +198,7 @@ function cellsOf({ old, new: now, same }: Exclude<DiffLine, number>) {
 })
 export class TrackedChangesDetailPage {
   private readonly analytics = inject(AnalyticsService);
+  private readonly callOff = callingOff();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
@@ -249,6 +255,8 @@ export class TrackedChangesDetailPage {
       : 'What this change has changed goes back to how it was before.';
     if (!old || !(await this.overlays.confirm('Revert', message, 'Revert'))) return;
     const record = this.database.doc(path);
+    const changed = (stored: Data) => (isNew ? null : (threeWayMerge(now ?? {}, old, stored, weekLists) as BookableRecord));
+    if (path.startsWith(`${bookablesPath}/`) && !(await this.mayTakeBack(path, changed))) return;
     const write = async () => {
       if (isNew) return record.delete();
       const stored = await record.get();
@@ -262,5 +270,17 @@ export class TrackedChangesDetailPage {
     if (isEndpoint)
       await this.feedback.presentAlert('Reverted', null, 'The endpoint needs its password again. Until then nothing comes in.');
     else await this.feedback.presentToast('Reverted', 1000);
+  }
+
+  /** Dates may go with it that people have booked. */
+  private async mayTakeBack(path: string, changed: (stored: Data) => BookableRecord | null): Promise<boolean> {
+    let stored: BookableRecord | null = null;
+    const read = async () => void (stored = await this.database.doc<BookableRecord>(path).get());
+    if (!(await this.overlays.busy(() => this.feedback.saved(read())))) return false;
+    if (!stored) return true;
+    const { availableAt }: BookableRecord = stored;
+    const after = changed(stored);
+    const zone = knownZone(this.locations.returnTimeZone(this.locations.standing(availableAt)));
+    return !!(await this.callOff(stored, after && calledOff(stored, after), zone));
   }
 }

@@ -92,6 +92,18 @@ test('installed once more, a record keeps what the business made of it', () => {
     recurranceConfigs: rules,
     recurringOptions: { bookableItems: [{ id: 'mon' }] },
   });
+  // Who has booked would move along, and members elsewhere would no longer see it
+  const places: [type: PlatformAssetRecord['type'], availableAt: unknown][] = [
+    ['bookable', 'hobart'],
+    ['bookable', null],
+    ['subscribable', 'hobart'],
+    ['sequence', ['hobart']],
+    ['shipping_method', ['hobart']],
+  ];
+  for (const [type, availableAt] of places) {
+    const theirs = asset({ type, asset: { availableAt: ['tokyo'] } });
+    assert.deepEqual(reinstalled(theirs, { availableAt }, here)['availableAt'], availableAt, type!);
+  }
 });
 
 test('settings are extended or replaced, but members never pay somebody else', () => {

@@ -111,17 +111,19 @@ export function freshRecord(asset: PlatformAssetRecord, values: readonly MergeVa
 }
 
 /** What the business has made of a record since it was installed. Nobody's classes, prices or stock go with a newer version. */
-const ownOf = (asset: PlatformAssetRecord): readonly string[] => {
-  if (isClass(asset)) return ['recurringOptions.bookableItems', 'recurranceConfigs'];
-  if (asset.type === 'subscribable') return ['amount', 'interval', 'stripeProductId', 'stripePlanId', 'plans'];
-  if (asset.type === 'product') return ['inventoryTrackers', 'currentlyUnavailable'];
-  return asset.firestorePath === webhooksPath ? ['password'] : [];
+const ownOf = (asset: PlatformAssetRecord, existing: Data): readonly string[] => {
+  // Who has booked a class would move along with it
+  const place = 'availableAt' in existing ? ['availableAt'] : [];
+  if (isClass(asset)) return [...place, 'recurringOptions.bookableItems', 'recurranceConfigs'];
+  if (asset.type === 'subscribable') return [...place, 'amount', 'interval', 'stripeProductId', 'stripePlanId', 'plans'];
+  if (asset.type === 'product') return [...place, 'inventoryTrackers', 'currentlyUnavailable'];
+  return asset.firestorePath === webhooksPath ? ['password'] : place;
 };
 
 /** As it takes the place of the one that the business has. */
 export function reinstalled(asset: PlatformAssetRecord, existing: Data, here: Here): Data {
   const data = shownHere(asset.type, placed(copy(asset.asset) as Data, here), here);
-  for (const key of [...asset.mergeFields.map(({ key }) => key), ...ownOf(asset)]) putAt(data, key, valueAt(existing, key));
+  for (const key of [...asset.mergeFields.map(({ key }) => key), ...ownOf(asset, existing)]) putAt(data, key, valueAt(existing, key));
   return data;
 }
 

@@ -50,7 +50,7 @@ test('businesses that had none or several get one at the next start', async () =
         await before.documents.write([
           { type: 'delete', path: `${locationsPath}/${firstLocation}` },
           ...Object.keys(defaults).map((id) => place(id)),
-          ...['b', 'b', 'a'].map((activeLocation, index) => put(`users/${index}`, { activeLocation })),
+          ...['b', 'b', 'b', 'a'].map((activeLocation, index) => put(`users/${index}`, { activeLocation })),
         ]);
         await allDone(before);
         // as earlier versions have stored them

@@ -40,12 +40,35 @@ test('what waited at a deleted location is in the queues of the one that stands 
   await documents.write([
     ...paths.map((path) => put(path, { ...record, location: 'harbour' })),
     put('orders/other', { ...record, location: 'zoo' }),
+    put('orders/nowhere', { ...record, location: null }),
+    put('subscriptionPayments/unsaid', { uid: 'anna' }),
     put('ordersArchive/done', { ...record, location: 'harbour' }),
+    put('users/ben', { activeLocation: 'harbour' }),
+    put('users/ben/groups/staff-harbour', { id: 'staff-harbour', name: 'staff-harbour', index: 100, type: 'notifications' }),
+    put('users/ben/groups/staff-party', { id: 'staff-party', name: 'Staff party', type: 'group' }),
   ]);
   await allDone(business);
   await documents.write([{ type: 'delete', path: `${locationsPath}/harbour` }]);
   await allDone(business);
   const at = (path: string) => documents.read(path)!['location'];
   assert.deepEqual(paths.map(at), Array(paths.length).fill(firstLocation));
+  assert.deepEqual(['orders/nowhere', 'subscriptionPayments/unsaid'].map(at), [firstLocation, firstLocation]);
   assert.deepEqual(['orders/other', 'ordersArchive/done'].map(at), ['zoo', 'harbour']);
+
+  assert.deepEqual(
+    ['anna', 'ben'].map((uid) => documents.read(`users/${uid}`)!['activeLocation']),
+    ['zoo', firstLocation],
+  );
+  const groups = documents.query({ collection: 'users/ben/groups', where: [], order: [] });
+  assert.deepEqual(groups.map(({ id }) => id).sort(), [`staff-${firstLocation}`, 'staff-party'].sort());
+});
+
+test('the last location stays, or nobody could sell or book anything', async () => {
+  await using business = await testBusiness();
+  const sam = business.connect(await business.member('staff')).business;
+  const remove = (id: string) => sam.doc(`${locationsPath}/${id}`).delete();
+  await assert.rejects(() => remove(firstLocation), { code: 'denied', message: /only location/ });
+  await sam.doc(`${locationsPath}/harbour`).set({ ...newLocation(), name: 'Harbour' });
+  await remove(firstLocation);
+  await assert.rejects(() => remove('harbour'), { code: 'denied' });
 });

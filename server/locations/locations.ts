@@ -1,8 +1,12 @@
 import type { Owned } from '#domain/copies';
+import type { Condition } from '#domain/documents';
 import { defaultOf, locationsPath } from '#domain/locations';
+import { lastSegment } from '#domain/paths';
 import { subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { find } from '../documents/find.ts';
+import { refuse } from '../documents/guards.ts';
 import { allLocations } from './location-of.ts';
 
 const kind = 'what waits at a deleted location';
@@ -11,13 +15,23 @@ const sold = 'memberships of a deleted location';
 /** Staff find these by their location. People who have booked follow what they have booked. */
 const queues = ['orders', 'formSubmissions', 'subscriptionPayments', 'subscriptions'] as const;
 
-/** There is exactly one default location. What waits at a deleted one goes there, also what earlier versions have left. */
+/** So many people are written together. */
+const batchSize = 100;
+/** Begins the id of the membership by which somebody hears what is new at a location. */
+const newsOf = 'staff-';
+
+/**
+ * There is exactly one default location. What waits at a deleted one or at none goes there, and so does whoever belonged to a deleted one,
+ * also what earlier versions have left.
+ */
 export async function addLocations({ clock, documents, jobs }: Business) {
   const begin = () => jobs.schedule({ kind, key: '', at: clock.now() });
 
   documents.guard(`${locationsPath}/{id}`, ({ params, before, after }) => {
-    if (after) return;
+    if (!after && !allLocations(documents).length) refuse('This is your only location. Please edit it, or add another one first.');
+    if (before && after) return;
     void begin();
+    if (after) return;
     const data = { id: params['id'], currency: before!['currency'] ?? null };
     void jobs.schedule({ kind: sold, key: params['id']!, at: clock.now(), data });
   });
@@ -46,23 +60,49 @@ export async function addLocations({ clock, documents, jobs }: Business) {
     await documents.write(changed.map(({ id }) => ({ type: 'merge', path: `${locationsPath}/${id}`, data: { default: id === chosen } })));
   }
 
+  const seek = (collection: string, where: Condition[], group = false) => documents.seek({ collection, group, where, order: [] });
+  /** As it is by now: while this searches, staff add locations and people choose them. */
+  const stands = (id: unknown) => !!find(documents, locationsPath, id);
+
+  async function moveQueues(ids: readonly string[], location: string) {
+    for (const queue of queues) {
+      const placed = new Set(await seek(queue, [{ field: 'location', op: 'in', value: ids }]));
+      for (const path of await seek(queue, [])) {
+        const record = placed.has(path) ? null : documents.read(path);
+        if (record && !stands(record['location'])) await documents.write(changeCopies(documents, queue, record as Owned, { location }));
+      }
+    }
+  }
+
+  async function movePeople(ids: readonly string[], location: string) {
+    const members = await seek('users', [{ field: 'activeLocation', op: 'not-in', value: [null, ...ids] }]);
+    for (let at = 0; at < members.length; at += batchSize) {
+      const left = members.slice(at, at + batchSize).filter((path) => {
+        const chosen = documents.read(path)?.['activeLocation'];
+        return chosen && !stands(chosen);
+      });
+      await documents.write(left.map((path) => ({ type: 'merge', path, data: { activeLocation: location } })));
+    }
+    for (const path of await seek('groups', [{ field: 'type', op: '==', value: 'notifications' }], true)) {
+      const [old, membership] = [lastSegment(path), documents.read(path)];
+      if (!membership || !old.startsWith(newsOf) || stands(old.slice(newsOf.length))) continue;
+      const id = newsOf + location;
+      const data = { ...membership, id, name: id };
+      await documents.write([
+        { type: 'set', path: path.slice(0, -old.length) + id, data },
+        { type: 'delete', path },
+      ]);
+    }
+  }
+
   jobs.handle(kind, async () => {
     await settleDefault();
     const all = allLocations(documents);
     const location = defaultOf(all)?.id;
     if (!location) return;
     const ids = all.map(({ id }) => id);
-    for (const queue of queues) {
-      const left = await documents.seek({
-        collection: queue,
-        where: [{ field: 'location', op: 'not-in', value: [null, ...ids] }],
-        order: [],
-      });
-      for (const path of left) {
-        const record = documents.read(path) as Owned | null;
-        if (record) await documents.write(changeCopies(documents, queue, record, { location }));
-      }
-    }
+    await moveQueues(ids, location);
+    await movePeople(ids, location);
   });
 
   /** Their prices are in its currency. Where no other location has that, staff choose what becomes of them. */

@@ -318,7 +318,7 @@ export const kinds: readonly Kind[] = [
         collection: () => 'users',
         where: named('activeLocation'),
         says: ['person has chosen #', 'people have chosen #'],
-        after: 'They have none then, until they choose another one.',
+        after: 'They belong to the default location then.',
       },
       {
         collection: () => subscribables.items.path,

@@ -11,12 +11,15 @@ test('what a business starts with is written once, and stays as staff leave it',
   const [location] = documents.query({ collection: 'location/location/locations', where: [], order: [] });
   assert.ok(documents.read(`staffDisplay/${location['id']}`));
   await documents.write([
+    { type: 'set', path: 'location/location/locations/own', data: {} },
     { type: 'delete', path: `location/location/locations/${location['id']}` },
     { type: 'merge', path: 'theme/theme', data: { homepage: '/products' } },
   ]);
 
   await seed(business.business);
-  assert.equal(documents.query({ collection: 'location/location/locations', where: [], order: [] }).length, 0);
+  assert.deepEqual(documents.paths({ collection: 'location/location/locations', where: [], order: [] }), [
+    'location/location/locations/own',
+  ]);
   assert.equal(documents.read('theme/theme')?.['homepage'], '/products');
 
   // As if this record had come with a later version.
