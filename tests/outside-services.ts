@@ -20,10 +20,15 @@ import { tokenOf } from '#domain/push-tokens';
  */
 export type Weather = 'fine' | 'off' | 'silent' | 'slow' | 'fails' | 'fails afterwards' | 'loses answers';
 
-/** Nobody waits longer than so many milliseconds for an answer, where it would be half a minute. */
+/** Nobody waits longer than so many milliseconds for an answer, where it would be half a minute. Shorter pauses shrink with it. */
 export function waitAtMost({ mock }: Pick<TestContext, 'mock'>, time: number) {
+  const shorter = (pause: number) => Math.min((pause * time) / 20_000, time);
   const { timeout } = AbortSignal;
-  mock.method(AbortSignal, 'timeout', (longest: number) => timeout.call(AbortSignal, Math.min(longest, time)));
+  mock.method(AbortSignal, 'timeout', (pause: number) => timeout.call(AbortSignal, shorter(pause)));
+  // As libraries do it
+  const { setTimeout } = globalThis;
+  const sooner = (run: () => void, pause = 0, ...rest: []) => setTimeout(run, shorter(pause), ...rest);
+  mock.method(globalThis, 'setTimeout', sooner as typeof setTimeout);
 }
 
 /** Nothing comes any more until whoever asks gives up. */
@@ -55,7 +60,7 @@ export function weather() {
       if (today === 'off') throw new TypeError('fetch failed');
       const said = today === 'silent' ? null : await answer();
       if (!said || today === 'slow') return Promise.race([givenUp(signal), lines.promise]);
-      if (today === 'loses answers') throw new TypeError('fetch failed');
+      if (today === 'loses answers') throw new TypeError('fetch failed', { cause: { code: 'UND_ERR_SOCKET' } });
       return said;
     },
   };
@@ -86,12 +91,13 @@ export function playCardService(secretKey: string, lists: Record<string, { id?: 
     }
     if (pathname.startsWith('/v1/customers/')) return Response.json({ metadata: {}, invoice_settings: {} });
     const [kind, named] = pathname.replace('/v1/', '').split('/');
-    if (named && ['products', 'plans'].includes(kind!) && !asked.some(({ path }, i) => named === `${path}_${i + 1}`)) {
+    const listed = named && lists[kind!]?.find(({ id }) => id === named);
+    if (listed) return Response.json(listed);
+    const isMade = asked.some(({ path }, i) => named === `${path}_${i + 1}`);
+    if (named && ['products', 'plans', 'subscriptions'].includes(kind!) && !isMade) {
       const message = `No such ${kind}: '${named}'`;
       return Response.json({ error: { type: 'invalid_request_error', code: 'resource_missing', message } }, { status: 404 });
     }
-    const listed = named && lists[kind!]?.find(({ id }) => id === named);
-    if (listed) return Response.json(listed);
     if (request.method === 'GET') {
       const [from, until] = ['gte', 'lt'].map((end) => Number(searchParams.get(`created[${end}]`) ?? NaN));
       const data = (lists[kind!] ?? []).filter(({ created }) => !(created < from!) && !(created >= until!));
@@ -223,7 +229,7 @@ export function playPhonePush() {
     };
     return forgetful(outside, take, request.signal);
   });
-  return { key, turn: outside.turn, answers, sent, asked };
+  return { key, turn: outside.turn, hangUp: outside.hangUp, answers, sent, asked };
 }
 
 /** A system that takes webhooks. `calls` has what it got, also where its answer didn't arrive. */

@@ -49,8 +49,9 @@ for (const bad of badDays) {
       [...new Set(letters)].sort(),
       numbers.map((to) => `${to}@example.com`),
     );
-    // The mail service doesn't tell what it has sent
-    if (['off', 'silent', 'fails'].includes(bad)) assert.equal(letters.length, numbers.length);
+    // The mail service doesn't tell what it has sent. Each goes once more, and one of them finds out whether that helps
+    const most = ['slow', 'loses answers'].includes(bad) ? 2 * numbers.length + 1 : numbers.length;
+    if (bad !== 'fails afterwards') assert.ok(letters.length <= most, `${letters.length} mails`);
   });
 }
 

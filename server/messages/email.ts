@@ -4,7 +4,7 @@ import type { Business, Message } from '../business.ts';
 import { timeFor } from './awaited.ts';
 import { joinTexts } from './join-texts.ts';
 import { apiKey, isGiven } from '../api-key.ts';
-import { NoSuchAddress, NotThisOne, Unsendable } from './failures.ts';
+import { NoSuchAddress, NotThisOne, Unanswered, Unsendable, isSentWhole } from './failures.ts';
 
 type Parts = Pick<Business, 'settings' | 'http' | 'documents'>;
 type Email = Extract<Message, { kind: 'email' }>;
@@ -22,6 +22,8 @@ const longestWait = 20_000;
 
 export function createEmail({ settings, http, documents }: Parts) {
   let transport: Transporter | null = null;
+  /** Mails that the mail server has got to their last line, and hasn't answered yet. */
+  const handedOver = new Set<string>();
   http.addHook('onClose', async () => transport?.close());
 
   const readSender = () => documents.read('config/email/sender/sender') ?? {};
@@ -37,7 +39,10 @@ export function createEmail({ settings, http, documents }: Parts) {
       socketTimeout: 10 * 60_000,
     };
     for (const [name, value] of Object.entries(options)) address.searchParams.set(name, String(value));
-    return createTransport(address.href);
+    return createTransport(address.href).use('stream', ({ message }, done) => {
+      message.processFunc((input) => input.on('end', () => handedOver.add(message.messageId())));
+      done();
+    });
   }
 
   return {
@@ -58,7 +63,13 @@ export function createEmail({ settings, http, documents }: Parts) {
       transport ??= connect(settings.smtpUrl);
       const messageId = name && `<${name}@${new URL(settings.publicUrl ?? 'http://localhost').hostname}>`;
       const from = settings.mailFrom || staffs || owner;
-      await transport.sendMail({ from, to, subject, text, html, messageId, headers: headersOf(email) }).catch(explain);
+      try {
+        await transport.sendMail({ from, to, subject, text, html, messageId, headers: headersOf(email) });
+      } catch (error) {
+        explain(error as Error, !!messageId && handedOver.has(messageId));
+      } finally {
+        if (messageId) handedOver.delete(messageId);
+      }
       return true;
     },
 
@@ -78,10 +89,11 @@ const headersOf = ({ unsubscribe }: Email) =>
   unsubscribe ? { 'List-Unsubscribe': `<${unsubscribe}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' } : undefined;
 
 /** Tells an address that doesn't exist from one that can't be reached now, and both from a mail server that refuses everything. */
-function explain(error: Error & { command?: string; responseCode?: number; response?: string }): never {
+function explain(error: Error & { command?: string; responseCode?: number; response?: string }, isHandedOver: boolean): never {
   // The mail server was never asked
   if (error.command === 'API' && /recipient/i.test(error.message)) throw new Unsendable(error.message);
   const { command, responseCode = 0, response = '' } = error;
+  if (isHandedOver && !responseCode) throw new Unanswered('The mail server took the mail, but didn’t answer.');
   // 5.2 is a full mailbox, 5.7 is about who sends
   const isAboutUs = / 5\.[2-7]\.\d| relay|authenticat/i.test(response);
   if (command === 'RCPT TO' && responseCode >= 500 && !isAboutUs) throw new NoSuchAddress(response);
@@ -103,6 +115,8 @@ async function sendByService(key: string, from: { name: string; address: string 
       ...(template ? { template_id: template } : { content }),
     }),
     signal,
+  }).catch((error: Error) => {
+    throw isSentWhole(error) ? new Unanswered('The mail service took the mail, but didn’t answer.') : error;
   });
   if (answer.ok) return;
   const { errors } = (await answer.json().catch(() => ({}))) as { errors?: { message: string; field?: string | null }[] };

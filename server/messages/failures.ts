@@ -12,6 +12,15 @@ export class NotThisOne extends Error {}
 
 export const isUnreached = ({ name, message }: Error) => name === 'TimeoutError' || message === 'fetch failed';
 
+/** What ends a connection that was there already. */
+const cutOff = ['UND_ERR_SOCKET', 'UND_ERR_HEADERS_TIMEOUT', 'ECONNRESET', 'EPIPE'];
+
+/** Whether a small request has left before `fetch` failed. Whoever can't be connected to is given up long before the time is over. */
+export function isSentWhole({ name, cause }: Error): boolean {
+  const { code = '', message = '' } = (cause ?? {}) as { code?: string; message?: string };
+  return name === 'TimeoutError' || (cutOff.includes(code) && !/before secure TLS/.test(message));
+}
+
 /** What a service said, without the address that it was about: staff read it for many. */
 export const reasonIn = (error: Error): string =>
   (isUnreached(error) ? "The service can't be reached." : error.message)
@@ -20,4 +29,5 @@ export const reasonIn = (error: Error): string =>
     .slice(0, 200);
 
 /** Whether it never came to a mail: the mail server can't be reached, or doesn't know the business. */
-export const isAtDoor = (error: Error & { command?: string }) => !/^(MAIL|RCPT|DATA)/.test(error.command ?? '');
+export const isAtDoor = (error: Error & { command?: string }) =>
+  !(error instanceof Unanswered) && !/^(MAIL|RCPT|DATA)/.test(error.command ?? '');

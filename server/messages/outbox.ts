@@ -168,8 +168,8 @@ export function createOutbox(business: Parts): Outbox {
   const isTooOld = ({ time }: Entry) => clock.now().getTime() - time.getTime() > day;
 
   /** What failed for a day is given up. What goes to many waits for staff long before. */
-  function ending(entry: Entry): (() => void) | null {
-    if (entry.report && isLate(entry.time, clock.now())) return () => wait(entry, 'staff', entry.error);
+  function ending(entry: Entry, isRepeated = false): (() => void) | null {
+    if (entry.report && !isRepeated && isLate(entry.time, clock.now())) return () => wait(entry, 'staff', entry.error);
     return entry.error !== null && isTooOld(entry) ? () => giveUp(entry, entry.error) : null;
   }
 
@@ -180,19 +180,24 @@ export function createOutbox(business: Parts): Outbox {
     void jobs.schedule({ kind: jobFor('webhook', 'message'), key: String(id), at: now, data: { id } });
   });
 
-  /** Whoever took a call without an answer may be slow, and has it already. */
-  function callOnceMore(row: Row, isRepeated: boolean, reason: string | null) {
-    if (isRepeated) {
+  /**
+   * Whoever took it without an answer may be slow, and has it already. Staff can look whether a call has arrived. A mail goes again after
+   * one hour, two, four and so on: nobody should get it often, or never.
+   */
+  function repeatLater(row: Row, isRepeated: boolean, reason: string | null) {
+    const { id, time, message } = row;
+    if (isRepeated && message.kind === 'webhook') {
       wait(row, 'staff', reason);
-      askAboutCall(row.message.to);
-    } else {
-      const at = new Date(clock.now().getTime() + 60 * minute);
-      note.run('sending', reason, null, row.id);
-      void jobs.schedule({ kind: jobFor('webhook', 'message'), key: String(row.id), at, data: { id: row.id, isRepeated: true } });
+      return askAboutCall(message.to);
     }
+    const now = clock.now().getTime();
+    const at = new Date(now + Math.max(60 * minute, now - time.getTime()));
+    if (at.getTime() - time.getTime() > day) return giveUp(row, reason);
+    note.run('sending', reason, null, id);
+    void jobs.schedule({ kind: jobFor(message.kind, 'message'), key: String(id), at, data: { id, isRepeated: true } });
   }
 
-  /** `isTrial` while nothing else leaves that way, `isRepeated` for a call that was taken before without an answer. */
+  /** `isTrial` while nothing else leaves that way, `isRepeated` for what was taken before without an answer. */
   async function deliver({ id, isTrial = false, isRepeated = false }: Data, queue: Queue): Promise<void | (() => void)> {
     const found = find.get(id);
     if (!found) return undefined;
@@ -200,14 +205,14 @@ export function createOutbox(business: Parts): Outbox {
     const { message, time, report } = row;
     const { kind, to } = message;
     const refused = refusal.get(to, clock.now().getTime());
-    const ends = refused ? () => giveUp(row, String(refused['reason'])) : ending(row);
-    const end = ends && isRepeated ? () => callOnceMore(row, true, row.error) : ends;
+    const ends = refused ? () => giveUp(row, String(refused['reason'])) : ending(row, isRepeated);
+    const end = ends && isRepeated && kind === 'webhook' ? () => repeatLater(row, true, row.error) : ends;
     const outage = outages.read(kind);
     // It won't tell whether anything leaves
     if (end && outage && isTrial) await lookAgain(outage.id, clock.now());
     if (end) awaited.hear(to, false);
     if (end) return end;
-    if (outage && queue === 'message in turn' && !isTrial) {
+    if (outage && (queue === 'message in turn' || isRepeated) && !isTrial) {
       await lookAgain(outage.id, outage.next);
       return () => wait(row, queue, outage.reason);
     }
@@ -222,7 +227,11 @@ export function createOutbox(business: Parts): Outbox {
       // Somebody changes the settings. What is written meanwhile leaves afterwards
       if (!isSent && outage) throw new Error('Nothing is connected any more that could send it.');
     } catch (error) {
-      if (error instanceof Unanswered) return () => callOnceMore(row, isRepeated, reasonIn(error));
+      if (error instanceof Unanswered) {
+        // Others are tried meanwhile
+        if (outages.isWatched(kind)) await fails(kind, error);
+        return () => repeatLater(row, isRepeated, reasonIn(error));
+      }
       // It won't tell either
       if (error instanceof Unsendable && outage && isTrial) await lookAgain(outage.id, clock.now());
       return await failed(row, queue, error as Error);
