@@ -95,6 +95,16 @@ test('some codes apply by themselves, each to one thing of one person or group',
   assert.match(usedDiscountProblem(codes, forVip, mat, { uid: 'cid', groups: [] }, now)!, /No code found/);
 });
 
+test('of the codes that apply by themselves, one that takes off everything goes first', () => {
+  const automatic = (own: Partial<DiscountCode>) => newDiscountCode({ autoApply: true, onlyBookable: 'yoga', ...own });
+  const [student, member] = [automatic({ onlyUid: 'anna' }), automatic({ onlyGroup: 'vip', percentage: 100 })];
+  const fixed = automatic({ type: 'fixed', fixedDiscount: 5, percentage: 100, onlyUid: 'anna' });
+  assert.equal(automaticDiscount([student, fixed, member], booking, anna), member);
+  assert.equal(automaticDiscount([student, fixed], booking, anna), student);
+  assert.equal(usedDiscountProblem([student, member], student, booking, anna, now), null, 'a form that was open before');
+  assert.match(usedDiscountProblem([student, fixed], fixed, booking, anna, now)!, /No code found/);
+});
+
 test('a copy of a typed code holds as long as the code takes off the same, and applies', () => {
   const used = newDiscountCode({ code: 'A', percentage: 10 });
   const cases: [now: Partial<DiscountCode>, problem: RegExp | null][] = [

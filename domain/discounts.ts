@@ -127,15 +127,23 @@ function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode
   }
 }
 
-/**
- * The code that applies by itself: one limited to this person or a group of theirs, and to this product or bookable. Expiry and other
- * limits are checked elsewhere.
- */
-export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, { uid, groups }: Buyer): DiscountCode | null {
-  if (place.kind === 'order') return null;
+/** Whether nothing is left to pay, whatever the price is. */
+const takesAll = ({ type, percentage }: DiscountCode): boolean => type !== 'fixed' && (percentage ?? 0) >= 100;
+
+/** The codes that apply by themselves: limited to this person or a group of theirs, and to this product or bookable. */
+function automaticDiscounts(codes: readonly DiscountCode[], place: DiscountPlace, { uid, groups }: Buyer): DiscountCode[] {
+  if (place.kind === 'order') return [];
   const only = place.kind === 'bookable' ? 'onlyBookable' : 'onlyProduct';
   const isTheirs = ({ onlyUid, onlyGroup }: DiscountCode) => onlyUid === uid || (!!onlyGroup && isInGroup(onlyGroup, groups));
-  return codes.find((code) => code.autoApply && code[only] === place.id && isTheirs(code)) ?? null;
+  return codes.filter((code) => code.autoApply && code[only] === place.id && isTheirs(code));
+}
+
+/**
+ * Of the codes that apply by themselves, one that takes off everything, or else the first. Expiry and other limits are checked elsewhere.
+ */
+export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, buyer: Buyer): DiscountCode | null {
+  const own = automaticDiscounts(codes, place, buyer);
+  return own.find(takesAll) ?? own[0] ?? null;
 }
 
 /** "percentage : 20" */
@@ -151,9 +159,11 @@ export function usedDiscountProblem(
   now: Date,
 ): string | null {
   // compared as text, a list that holds "fixed" would pass for it, and then take off percent
-  const takesTheSame = (code: DiscountCode | null) =>
+  const takesTheSame = (code: DiscountCode | undefined) =>
     !!code && code.type === used.type && discountAmount(code) === discountAmount(used) && isForMember(code) === isForMember(used);
-  if (takesTheSame(automaticDiscount(codes, place, buyer))) return null;
+  const own = automaticDiscounts(codes, place, buyer);
+  // who could have it for nothing may go on with what a cart or an open form has had before
+  if (own.some(takesAll) ? own.some(takesTheSame) : takesTheSame(own[0])) return null;
   const { code, message } = claimDiscount(codes, used.code, place, buyer, now);
   return message ?? (takesTheSame(code) ? null : notFound);
 }

@@ -7,6 +7,8 @@ import { amountIn } from '#domain/money';
 import { isCalledOff, isUndone } from '#domain/refunds';
 import type { Business, Change, Documents } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
+import { changeDataOnce } from '../data-change.ts';
+import { inBatches } from '../in-batches.ts';
 import { messageTo } from '../messages/member-message.ts';
 
 interface Purchase {
@@ -36,6 +38,7 @@ const purchases = {
     },
   },
   subscriptions: { madeAt: 'created', hadPrice: () => true },
+  subscriptionPayments: { madeAt: 'date', hadPrice: ({ invoice }) => anyOf(invoice?.data?.object?.amount_paid) },
 } satisfies Record<string, Purchase>;
 type Kind = keyof typeof purchases;
 
@@ -54,6 +57,26 @@ export function notePurchase(documents: Pick<Documents, 'read'>, kind: Kind, rec
   const lastPurchase = boughtAt(kind, record, now);
   if (!person || !lastPurchase || person['lastPurchase'] >= lastPurchase) return [];
   return [{ type: 'update', path: `users/${person['id']}`, changes: [['lastPurchase', lastPurchase]] }];
+}
+
+/** Up to version 6.1, what members paid each month was no purchase. */
+export async function countEarlierRenewals(business: Business) {
+  const { clock, documents, jobs } = business;
+  const kind = 'subscriptionPayments';
+  const job = 'renewals as purchases';
+  jobs.handle(job, async () => {
+    const now = clock.now();
+    const last = new Map<string, Data>();
+    for (const collection of [kind, `${kind}Archive`]) {
+      await inBatches(await documents.seek({ collection, where: [], order: [] }), (path) => {
+        const payment = documents.read(path);
+        if (payment && boughtAt(kind, payment, now) && !(last.get(payment['uid'])?.['date'] > payment['date']))
+          last.set(payment['uid'], payment);
+      });
+    }
+    for (const payment of last.values()) await documents.write(notePurchase(documents, kind, payment, now));
+  });
+  await changeDataOnce(business, 'sales:renewals as purchases', () => jobs.schedule({ kind: job, key: '', at: clock.now() }));
 }
 
 /** Reacts to sales, whoever made them. */

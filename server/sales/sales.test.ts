@@ -360,6 +360,19 @@ test('who buys has bought, and hears when it is shipped', async () => {
   for (const change of [{ shipped: true }, { archived: true }]) await updateCopies(staff, 'orders', { id: id!, uid: anna.uid }, change);
   await documents.settled();
   assert.equal(sent(), 1);
+
+  business.clock.move({ minutes: 5 });
+  const renewal = (id: string, amount_paid: number) =>
+    set(`subscriptionPayments/${id}`, { uid: anna.uid, date: business.clock.now(), invoice: { data: { object: { amount_paid } } } });
+  const renewed = business.clock.now();
+  await documents.write([renewal('paid', 8900)]);
+  business.clock.move({ minutes: 5 });
+  await documents.write([renewal('refused', 0)]);
+  await documents.settled();
+  assert.deepEqual(person()?.['lastPurchase'], renewed);
+  await updateCopies(staff, 'orders', { id: id!, uid: anna.uid }, { paid: true, refundedAmount: 20 });
+  await documents.settled();
+  assert.deepEqual(person()?.['lastPurchase'], renewed, 'also when it is worked out again');
 });
 
 test('money goes back once, whoever asks twice, and every copy tells of it', async () => {

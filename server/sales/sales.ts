@@ -9,7 +9,7 @@ import { answerChecks } from './booking-checks.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { currencyOf, locationOf } from '../locations/location-of.ts';
 import { newPayment, pathOf } from '../payments/payment-ledger.ts';
-import { followSales } from './after-sale.ts';
+import { countEarlierRenewals, followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
 import { guardCarts, renewCarts } from './cart.ts';
 import { codeJudge } from './codes.ts';
@@ -39,6 +39,7 @@ function listIn(encoded: unknown): Data[] {
 export async function addSales(business: Business) {
   const { clock, documents, functions } = business;
   followSales(business);
+  await countEarlierRenewals(business);
   const judgeCode = codeJudge(business);
   guardCarts(documents, judgeCode);
   renewCarts(documents);
