@@ -51,7 +51,7 @@ export interface BookingRecord {
   waits?: boolean;
   /** Since when there is a place for it, which staff have to confirm. */
   placeFreeAt?: Date | null;
-  /** Asked for until it was over, and never confirmed. */
+  /** Asked for until it was over or given to somebody else, and never confirmed. */
   inVain?: boolean;
   /** Cancelled by staff with its whole date. */
   calledOff?: boolean;
@@ -332,7 +332,7 @@ export const isGone = (bookable: BookableRecord | null, booking: Pick<BookingRec
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;
 
-type Changed = Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'> & Partial<Pick<BookingRecord, 'status'>>;
+type Changed = Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'> & Partial<Pick<BookingRecord, 'status' | 'inVain'>>;
 
 /** Why a member can't cancel or move a booking now, or null. What is only asked for can be cancelled until it begins. */
 export function changeProblem(booking: Changed, what: Change, now: Date): string | null {
@@ -343,6 +343,8 @@ export function changeProblem(booking: Changed, what: Change, now: Date): string
   const [changed, changes] = words[what];
   if (wasUsed(booking)) return `This booking has been redeemed, and cannot be ${changed} any more.`;
   if (what === 'cancel' && status === 'request') return null;
+  // what was paid has gone back
+  if (status === 'request' && booking.inVain) return 'This time has been given to somebody else. Please book another one.';
   const isAllowed = allowUserCancel && (what === 'cancel' || type === 'ongoing');
   if (isAllowed && (!days || now.getTime() < start - days * day)) return null;
   return `This booking cannot be ${changed}${days ? ` within ${24 * days} hours of the scheduled time` : ''}. Please contact staff for urgent ${changes}.`;

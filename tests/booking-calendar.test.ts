@@ -41,8 +41,10 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
     startTime: at(11),
     endTime: at(11, 30),
   };
-  await documents.write([{ type: 'set', path: 'bookings/b', data: booking }]);
+  const asked = { ...booking, id: 'asked', firstName: 'kim', status: 'request', startTime: at(15), endTime: at(15, 30) };
+  await documents.write([booking, asked].map((data) => ({ type: 'set', path: `bookings/${data.id}`, data })));
   await sam.see('Massage (Anna Bell)');
+  await sam.see('To confirm: Massage (Kim Bell)');
   await sam.tap('Settings');
   await sam.tap('Hair');
   await sam.seeNoMore('Massage (Anna Bell)');

@@ -187,6 +187,31 @@ journey('staff look back through the dates of a class, and put away all of them,
   assert.equal(documents.paths({ collection: 'bookings', where: [], order: [] }).length, 0);
 });
 
+journey('who cancels what was paid in cash asks staff for it, who read of it until it is given back', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const book = await studio(start, 'recurring', { startTime: inMinutes(600), endTime: inMinutes(660) });
+  const anna = await start.person('member', { at: '#/bookings' });
+  const { uid } = business.business.accounts.find('member1@example.com')!;
+  const bookable = { ...documents.read(`${bookablesPath}/yoga`), allowUserCancel: true, autoRefundOnUserCancelPercentage: 50 };
+  await book('anna', { uid, bookable, paid: true, paymentMethod: 'cash', paymentAmount: 20 });
+  await anna.tap('Yoga - One');
+  await anna.tap('Cancel');
+  await anna.see('Please ask staff for the $10 that you get back.');
+  await anna.tap('Yes');
+  await anna.see('You have cancelled the selected booking.');
+
+  const sam = await start.person('staff', { at: '#/controls' });
+  await sam.tap('Anna Berg gets $10 back');
+  await sam.tap('Open');
+  await sam.see('To give back:');
+  await sam.tap('Back');
+  await sam.tap('Anna Berg gets $10 back');
+  await sam.tap('Given back');
+  await sam.seeNoMore('Anna Berg gets $10 back');
+  await anna.see('Refunded: $10');
+});
+
 journey('a class of ten is called off in three taps: everybody is told and paid back', async (start) => {
   const { business } = start;
   const { documents } = business;

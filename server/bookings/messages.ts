@@ -150,7 +150,9 @@ export function tellOfBookings(business: Business) {
     const hasOne = hadPlace(booking, bookable);
     if (hasOne && !comes.length) return;
     const waitedForPlace = booking.waits !== false && !booking.placeFreeAt && bookable.type !== 'ongoing';
-    const why = waitedForPlace ? 'No place has become free for you.' : 'Staff have not confirmed your booking.';
+    const whyNot = waitedForPlace ? 'No place has become free for you.' : 'Staff have not confirmed your booking.';
+    const isToCome = booking.startTime && booking.startTime > clock.now();
+    const why = isToCome ? 'The time that you asked for has been given to somebody else.' : whyNot;
     const what = `${titleOf(bookable, booking)} : ${timesOf(bookable, booking).date}.`;
     const message = messageAbout(booking, `${hasOne ? 'You had a place already.' : why} ${what}${comes.join('')}`);
     if (message) await outbox.send(message);

@@ -1,6 +1,6 @@
-/** What becomes of people who asked for something that nobody confirmed until it was over. */
+/** What becomes of people who asked for something that nobody confirmed until it was over, or somebody else's. */
 
-import { type BookingRecord, claimedProgram, pointsPaid, wasUsed } from '#domain/bookings';
+import { type BookingRecord, claimedProgram, owedOnCancel, pointsPaid, wasUsed } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
@@ -16,7 +16,8 @@ import { giveAllBack } from '../payments/payment-ledger.ts';
 import { awarding } from '../rewards/stamps.ts';
 import { same } from './occupancy.ts';
 
-const kind = 'waited in vain';
+const [kind, taken] = ['waited in vain', 'hour of a calendar that is taken'];
+const day = 24 * 60 * 60 * 1000;
 
 /** The card payment that is left, in cents. Cash is refunded at the till. */
 export const paidByCard = (booking: Partial<BookingRecord>) =>
@@ -50,15 +51,52 @@ function overAt(booking: Partial<BookingRecord> | null): Date | null {
   return over instanceof Date ? over : null;
 }
 
+/** The hour that an appointment takes from others. */
+const takenBy = (booking: Partial<BookingRecord> | null): Date | null =>
+  (booking?.status === 'confirmed' && booking.bookable?.type === 'ongoing' && booking.startTime) || null;
+
 /** Those who are still waiting then have waited in vain, and get everything back. */
 export async function refundWaitlist(business: Business) {
   const { clock, documents, jobs } = business;
   /** What was over already when it was noted, or came back from the archive, is no news to anybody: money goes back, and that is all. */
   const watch = (id: string, at: Date, isNews = at > clock.now()) => jobs.schedule({ kind, key: id, at, data: { id, isNews } });
 
-  documents.guardLast('bookings/{id}', ({ params, before, after }) => {
+  documents.guardLast('bookings/{id}', ({ params, before, after, time }) => {
+    const id = params['id']!;
     const at = overAt(after);
-    if (at && at.getTime() !== overAt(before)?.getTime()) void watch(params['id']!, at);
+    if (at && at.getTime() !== overAt(before)?.getTime()) void watch(id, at);
+    const hour = takenBy(after);
+    if (hour && hour > time && hour.getTime() !== takenBy(before)?.getTime()) {
+      void jobs.schedule({ kind: taken, key: id, at: time, data: { id, at: time } });
+    }
+  });
+
+  /** `isNews`: they hear of it. */
+  async function giveUp(booking: BookingRecord, isNews: boolean) {
+    const { writes, fields } = givingAllBack(business, booking);
+    const owed = owedOnCancel(booking);
+    const refundDue = sum([fields.refundedAmount ?? 0, fromCents(owed)]);
+    const changes = { ...fields, ...(isNews && { inVain: true }), ...(isNews && owed && { refundDue }) };
+    if (isNews || writes.length) await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, changes)]);
+  }
+
+  jobs.handle(taken, async ({ id, at }) => {
+    const booking = documents.read(`bookings/${id}`) as BookingRecord | null;
+    const start = takenBy(booking);
+    if (!booking || !start || start <= clock.now()) return;
+    const end = booking.endTime ?? start;
+    const around = [
+      { field: 'startTime', op: '>' as const, value: new Date(start.getTime() - day) },
+      { field: 'startTime', op: '<' as const, value: end },
+    ];
+    const where = [same('bookableId', booking.bookableId), same('status', 'request'), ...around];
+    for (const one of documents.query({ collection: 'bookings', where, order: [] }) as BookingRecord[]) {
+      const over = overAt(one);
+      const isOwn = !!one.uid && one.uid === booking.uid;
+      // staff who have noted it since then knew
+      const isLater = one.sentAt >= at;
+      if (over && over > start && !isOwn && !isLater) await giveUp(one, true);
+    }
   });
 
   jobs.handle(kind, async ({ id, isNews }) => {
@@ -68,9 +106,7 @@ export async function refundWaitlist(business: Business) {
     if (!booking || !at) return;
     if (at > clock.now()) return watch(id, at);
 
-    const { writes, fields } = givingAllBack(business, { ...booking, id });
-    const changes = { ...fields, ...(isNews && { inVain: true }) };
-    if (isNews || writes.length) await documents.write([...writes, ...changeCopies(documents, 'bookings', { ...booking, id }, changes)]);
+    await giveUp({ ...booking, id }, isNews);
   });
 
   // Version 6.1 watched only what was paid

@@ -46,6 +46,42 @@ test('staff hear of appointments that they have to confirm, and of what members 
   assert.deepEqual(await news(), [], 'who waits for a place needs nobody');
 });
 
+test('who has asked for an hour that somebody else gets hears of it, and has the money back', async () => {
+  await using business = await staffed();
+  const { as, booking, change, clock, documents, matters, news, pay, sam, store } = business;
+  const [anna, ben, cleo] = [await business.member(), await business.member(), await business.member()];
+  const { bookableItems } = documents.read('bookables/bookables/bookables/advice')!['ongoingOptions'];
+  const terms = { autoConfirm: false, allowUserMarkPaid: true, statusNotifications: [] };
+  await change('advice', ...Object.entries(terms), ['ongoingOptions.bookableItems', [{ ...bookableItems[0], price: 20 }]]);
+  await documents.write([
+    put('checkoutSettings/checkoutSettings', { instorePaymentMethods: ['cash'], allowedPaidOrderingGroups: ['all'] }),
+  ]);
+  const talk = { bookableId: 'advice', bookableItemId: 'talk', status: 'request' };
+  const half = new Date(later.getTime() + hour / 2);
+  const [card, cash] = [{ paymentMethod: 'stripe', paymentIntentId: await pay(anna, 20) }, { paymentMethod: 'cash' }];
+  const annas = await store(anna, booking(anna, { ...talk, ...card, paid: true, paymentAmount: 20, startTime: half }));
+  const cleos = await store(cleo, booking(cleo, { ...talk, ...cash, paid: true, paymentAmount: 20, startTime: later }));
+  const next = await store(cleo, booking(cleo, { ...talk, startTime: new Date(later.getTime() + hour) }));
+  const bens = await store(ben, booking(ben, { ...talk, startTime: later }));
+  const again = await store(ben, booking(ben, { ...talk, startTime: half }));
+  await news();
+
+  clock.move({ seconds: 1 });
+  const noted = await store(sam, { ...cleos, id: 'noted', paid: false, sentAt: clock.now() });
+  await as(sam, bens, { status: 'confirmed' });
+  const why = 'The time that you asked for has been given to somebody else. advice - talk : Wed 9 Jan,';
+  assert.deepEqual((await news()).sort(), [
+    `${why} 6:00 PM. Please ask staff for the $20 that you paid.`,
+    `${why} 6:30 PM. You get $20 back.`,
+    'booking confirmed. advice - talk : Wed 9 Jan, 6:00 PM (7:00 PM)',
+  ]);
+  const isInVain = ({ id }: Data) => documents.read(`bookings/${id}`)!['inVain'];
+  assert.deepEqual([annas, cleos, next, again, noted].map(isInVain), [true, true, false, false, false]);
+  assert.equal(documents.read(`cardPayments/${card.paymentIntentId}`)!['refunds'][`bookings/${annas['id']}`], 2000);
+  assert.partialDeepStrictEqual(matters(), [{ heading: `${cleo.email} gets $20 back` }]);
+  await assert.rejects(as(anna, annas, { startTime: new Date(later.getTime() + 5 * hour) }), /book another one/);
+});
+
 test('whoever cancels gets back what the terms say, staff as well, and staff read what they have to give by hand', async () => {
   await using business = await staffed();
   const { as, booking, call, change, documents, matters, news, pay, sam, store } = business;
@@ -69,9 +105,7 @@ test('whoever cancels gets back what the terms say, staff as well, and staff rea
     assert.deepEqual(matters(), []);
     ids.push(id);
     await as(person, read(id), cancelled);
-    assert.partialDeepStrictEqual(matters(), [
-      { heading: `${person.email} gets $10 back`, line: 'yoga - mon was cancelled, and had been paid by cash.' },
-    ]);
+    assert.partialDeepStrictEqual(matters(), [{ heading: `${person.email} gets $10 back`, line: 'They had paid by cash for yoga - mon.' }]);
     if (person === anna) await as(sam, read(id), { refundedAmount: 10 });
   }
   await archiveCopies(business.connect(sam).business, 'bookings', read(ids[1]!) as never);

@@ -17,6 +17,11 @@ export const releases: Release[] = [
         announcementNotes: 'When money or a message can’t get through by itself, you read there what happened, and say what to do.',
       },
       {
+        name: 'Appointments to confirm stand in your calendar',
+        announcementNotes:
+          'Who has switched on the news of a location hears of them, and of appointments that members move or cancel. Once you give an hour to one member, others who have asked for it are told, and have their money back.',
+      },
+      {
         name: 'Your own card reader is a way to pay in store',
         announcementNotes:
           'Also if you call it “Stripe”: reports give it a row of its own, and what goes back to somebody you give back and note yourself, as with cash.',

@@ -8,7 +8,7 @@ import { priceText } from '../locations/location-of.ts';
 
 const { business: current, archive } = copiesOf('bookings', { id: '{id}' });
 
-/** What was paid in cash or the like can't go back by itself when its member cancels. It stands on the dashboard until staff have given it. */
+/** What was paid in cash or the like can't go back by itself when its member cancels, or has waited in vain. It stands on the dashboard until staff have given it. */
 export function showWhatIsOwed({ documents, matters }: Business) {
   const owed = matters.kind('owed for a booking', async (answer, id) => {
     const paths = Object.values(copiesOf('bookings', { id }));
@@ -29,7 +29,7 @@ export function showWhatIsOwed({ documents, matters }: Business) {
       const matter = owed.raised({
         about: id,
         heading: `${nameOf(booking)} gets ${priceText(documents, left, booking)} back`,
-        line: `${bookingTitle(booking)} was cancelled, and had been paid by ${name}.`,
+        line: `They had paid by ${name} for ${bookingTitle(booking)}.`,
         route: `/staffDetailBooking?id=${id}`,
         answers: [
           { id: 'given', label: 'Given back' },

@@ -191,7 +191,8 @@ export class BookingDetail {
         (failure: ApiError) => failure.message,
       ),
     );
-    return !problem || this.overlays.confirm('Confirm this booking?', problem, 'Confirm anyway');
+    const paid = this.booking()!.refundedAmount ? 'What was paid for it has gone back.' : '';
+    return !problem || this.overlays.confirm('Confirm this booking?', [problem, paid].filter(Boolean).join(' '), 'Confirm anyway');
   }
 
   protected async cancelBooking() {

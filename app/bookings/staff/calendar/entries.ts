@@ -69,7 +69,7 @@ export function returnPeriodStartEnd(view: CalendarView, date: Date, today: Date
   return { start: view === 'week' && start < today && today < end ? today : start, end };
 }
 
-/** The appointments of a calendar, among those of all. What is only asked for takes no time yet, and shows until it is over. */
+/** The appointments of a calendar, among those of all. What is only asked for takes no time yet, and shows until it is over or somebody else's. */
 export function appointments(bookable: ColoredBookable, bookings: readonly BookingRecord[], now: Date): SummaryCalendarEvent[] {
   const color = colorsOf(bookable);
   const pale = { ...color, secondary: lighten(color.secondary, 0.3) };
@@ -90,7 +90,9 @@ export function appointments(bookable: ColoredBookable, bookings: readonly Booki
     const title = person ? `${bookable.name} (${person})` : bookable.name;
     if (booking.status === 'request') {
       const asked = (name: string) => name && `To confirm: ${name}`;
-      return end > now ? [{ title: asked(title), start: startTime, end, color: pale, meta: { ...meta, person: asked(person) } }] : [];
+      return end > now && !booking.inVain
+        ? [{ title: asked(title), start: startTime, end, color: pale, meta: { ...meta, person: asked(person) } }]
+        : [];
     }
     return [
       { title, start: startTime, end, color, meta: { ...meta, person } },
