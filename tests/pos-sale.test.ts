@@ -274,13 +274,21 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
 });
 
 journey('a subscription and a form go to a member, and a form to a guest', async (start) => {
-  const { all, charges, uid } = await open(start);
+  const { all, charges, member, uid } = await open(start);
   const { business } = start;
   const owner = await business.owner();
   const { body: product } = await business.call('stripeExpressApp/product/add', { name: 'gold' }, owner);
   const plan = { productid: product.id, currency: 'aud', interval: 'month', amount: 4900, nickname: 'gold' };
   const { body: made } = await business.call('stripeExpressApp/product/addplan', plan, owner);
-  const gold = { ...newSubscribable(), id: 'gold', title: 'gold', amount: 49, stripePlanId: made.id, addToGroup: 'drinkers' };
+  const gold = {
+    ...newSubscribable(),
+    id: 'gold',
+    title: 'gold',
+    amount: 49,
+    stripePlanId: made.id,
+    addToGroup: 'drinkers',
+    showUnsubscribe: true,
+  };
   const allergies = { ...newField('allergies'), name: 'Allergies', type: 'input_text' };
   await business.documents.write([
     { type: 'set', path: 'subscribables/subscribables/subscribables/gold', data: gold },
@@ -327,6 +335,34 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Submit');
   await staff.see('Transaction Complete');
   assert.partialDeepStrictEqual(all('formSubmissions'), [{ uid: null, name: 'Bo', formId: 'waiver' }]);
+  await staff.tap('OK');
+
+  // at the counter nobody remembers that she has it
+  await staff.open(`#/pos?mode=subscription&uid=${uid}`);
+  await staff.tap('Gold');
+  await staff.tap('Add to Transaction');
+  await staff.tap('Step 2');
+  await staff.tap('Charge "visa 4242"');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('They have "gold" already, for $49 each month.');
+  await staff.tap('Cancel');
+  assert.deepEqual(await charges(), [[4900, 0]]);
+  await staff.tap('Submit');
+  await staff.tap('Sell anyway');
+  await staff.see('Transaction Complete');
+  assert.deepEqual(await charges(), [[4900, 0], [4900, 0]]); // prettier-ignore
+
+  await member.open('#/subscriptions');
+  const rows = member.page.getByText('$49 each month');
+  await rows.nth(1).waitFor();
+  await rows.first().click();
+  await member.tap('Unsubscribe');
+  await member.page.getByRole('alertdialog').getByRole('button', { name: 'Unsubscribe' }).click();
+  await member.tap('OK');
+  await rows.first().waitFor({ state: 'hidden' });
+  await member.see('Gold');
+  assert.deepEqual(all('subscriptions').map(({ status }) => status).sort(), ['active', 'cancelled']); // prettier-ignore
 });
 
 journey('a sale is there again after a reload and on the way back, and a drink for cash needs no name', async (start) => {

@@ -1,7 +1,7 @@
 import { Component, computed, inject, resource, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
-import type { SubscriptionRecord } from '#domain/subscriptions';
+import { type SubscriptionRecord, priceOf } from '#domain/subscriptions';
 import { asTitle } from '#domain/users';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
@@ -56,8 +56,10 @@ export class UserSubscriptionsPage {
       of: this.userSubscriptions,
       row: (subscription: SubscriptionRecord) => {
         const { status, created, cancelledDate, subscribable, manualPause } = subscription;
+        const { amount, interval } = priceOf(subscription);
         return {
           heading: asTitle(subscribable?.title),
+          line: `${this.money(amount, subscribable)} each ${interval}`,
           badges: [
             timeBadge(cancelledDate ?? created, status === 'active' ? 'dark' : 'medium'),
             [manualPause && 'paused', 'warning', 'pause'],

@@ -9,11 +9,13 @@ export function ownSubscriptions() {
   return {
     /** Until then nobody can say what may still be offered. */
     loading: computed(() => !auth.viewerKnown() || (auth.uid() !== null && auth.loadingSubscriptions())),
-    to: (id: string): SubscriptionRecord | undefined => auth.mySubscriptions().find(({ subscribableId }) => subscribableId === id),
+    /** By what it is for, or by its own id: somebody may have the same twice. */
+    to: (id: string): SubscriptionRecord | undefined => auth.mySubscriptions().find((one) => [one.subscribableId, one.id].includes(id)),
+    isTwice: (id: string) => auth.mySubscriptions().filter(({ subscribableId }) => subscribableId === id).length > 1,
   };
 }
 
-/** A subscribable with the plans that this person can choose, and their subscription to it if they have one. */
+/** A subscribable, or that of a subscription, with the plans that this person can choose, and their subscription to it if they have one. */
 export function oneSubscribable(id: string) {
   const auth = inject(AuthService);
   const own = ownSubscriptions();
@@ -39,7 +41,7 @@ export function oneSubscribable(id: string) {
   /** People keep what they pay for, also when it is offered to nobody else any more. */
   const subscribable = computed((): SubscribableRecord | null => {
     const held = subscription();
-    const found = service.subscribables().find((one) => one.id === id) ?? held?.subscribable;
+    const found = service.subscribables().find((one) => one.id === (held?.subscribableId ?? id)) ?? held?.subscribable;
     if (loading() || !found || !(held || isOffered(found))) return null;
     const plans = found.plans?.filter((plan) => isOffered(plan) || plan.stripePlanId === held?.planId) ?? null;
     return { ...found, plans };

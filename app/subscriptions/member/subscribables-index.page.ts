@@ -58,7 +58,12 @@ export class SubscribablesIndex {
     const { id, title, image, icon } = subscribable;
     const row = { heading: title ?? '', image, icon };
     return this.isHeld(subscribable)
-      ? { ...row, both: true, mark: { icon: 'settings', label: 'Subscribed' }, link: `/subscriptions/unsubscribe/${id}` }
+      ? {
+          ...row,
+          both: true,
+          mark: { icon: 'settings', label: 'Subscribed' },
+          link: this.own.isTwice(id) ? '/subscriptions' : `/subscriptions/unsubscribe/${id}`,
+        }
       : { ...row, link: `/subscriptions/subscribe/${id}` };
   };
 }

@@ -1,14 +1,18 @@
 import { Component, computed, inject } from '@angular/core';
 import { byIndex } from '#domain/collections';
-import type { SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
+import { type SubscribableRecord, type SubscriptionRecord, priceOf } from '#domain/subscriptions';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { moneyWriter } from '../../core/money';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
 import { SubscribablesService } from '../subscribables.service';
 import { ownSubscriptions } from './own-subscriptions';
 import { SubscriptionInvoicesComponent } from './subscription-invoices.component';
+
+/** Of what somebody has twice, each has its own id and price. */
+type Held = SubscribableRecord & { price?: ReturnType<typeof priceOf> };
 
 /** What somebody has subscribed to. */
 @Component({
@@ -31,6 +35,7 @@ import { SubscriptionInvoicesComponent } from './subscription-invoices.component
   `,
 })
 export class SubscriptionsIndex {
+  private readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly own = ownSubscriptions();
@@ -40,8 +45,12 @@ export class SubscriptionsIndex {
   protected readonly subscribed = Object.assign(
     computed(() => {
       const current = new Map(this.service.subscribables().map((one) => [one.id, one]));
-      const held = this.auth.mySubscriptions().map(({ subscribableId: id, subscribable }) => current.get(id) ?? { ...subscribable, id });
-      return [...new Map(held.map((one) => [one.id, one])).values()].toSorted(byIndex);
+      const held = this.auth.mySubscriptions().map((subscription): Held => {
+        const { id, subscribableId, subscribable } = subscription;
+        const its = current.get(subscribableId) ?? { ...subscribable, id: subscribableId };
+        return this.own.isTwice(subscribableId) ? { ...its, id, price: priceOf(subscription) } : its;
+      });
+      return held.toSorted(byIndex);
     }),
     { loading: () => this.service.loading() || this.own.loading(), error: this.service.error },
   );
@@ -55,10 +64,11 @@ export class SubscriptionsIndex {
       : null;
   });
 
-  protected readonly row = ({ id, title }: SubscribableRecord): MemberRow => ({
-    heading: title ?? '',
+  protected readonly row = ({ price, ...its }: Held): MemberRow => ({
+    heading: its.title ?? '',
+    line: price && `${this.money(price.amount, its)} each ${price.interval}`,
     mark: { icon: 'settings', label: 'Manage' },
     arrow: false,
-    link: `/subscriptions/unsubscribe/${id}`,
+    link: `/subscriptions/unsubscribe/${its.id}`,
   });
 }

@@ -11,6 +11,7 @@ import { addressLine } from '#domain/shipping';
 import type { SubscribablePlan, SubscriptionRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import { dateWriter } from '../../core/dates';
+import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
 import { liveCopy } from '../../core/live-copy';
@@ -28,6 +29,12 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 import { SubscribablesService } from '../subscribables.service';
 
 const help: Help = { paragraphs: [], lessons: 'subscribables' };
+
+const endsAll =
+  'This will permanently unsubscribe the customer, cancel payments & remove from any groups. This cannot be undone. Are you sure?';
+const endsOneOfTwo =
+  'The customer has this twice. Only this one ends, and they stay in its groups. This cannot be undone. ' +
+  'The app has no refund for subscriptions: if a payment was one too many, give it back in your Stripe dashboard, under "Payments".';
 
 /** One member's subscription, for staff: its plan, whether it rests, and its end. */
 @Component({
@@ -72,6 +79,13 @@ export class SubscriptionDetail {
     'subscriptions',
     computed(() => this.details.selectedSubscription() as SubscriptionRecord | null),
   );
+  private readonly held = live(() => {
+    const uid = this.subscription()?.uid;
+    return uid ? this.database.collection<SubscriptionRecord>(`users/${uid}/subscriptions`).where('status', '==', 'active') : null;
+  }, []);
+  private readonly isHeldTwice = computed(
+    () => this.held().filter(({ subscribableId }) => subscribableId === this.subscription()?.subscribableId).length > 1,
+  );
   /** As it is offered by now, or was when somebody subscribed to what has been deleted since. */
   protected readonly subscribable = computed(() => {
     const held = this.subscription();
@@ -106,8 +120,7 @@ export class SubscriptionDetail {
     const subscription = this.subscription()!;
     const { data, role } = await this.overlays.ask({
       header: 'Unsubscribe',
-      message:
-        'This will permanently unsubscribe the customer, cancel payments & remove from any groups. This cannot be undone. Are you sure?',
+      message: this.isHeldTwice() ? endsOneOfTwo : endsAll,
       inputs: [{ name: 'why', type: 'text', placeholder: 'customer can see ...' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
