@@ -82,14 +82,23 @@ export class QueryWorker {
     const answer = Promise.withResolvers<T>();
     this.asked.set(n, answer);
     this.start();
+    this.thread?.ref();
     const order = (order: Order) => this.thread?.postMessage(order);
     order({ n, question });
     return {
       answer: answer.promise,
       stop: () => {
-        if (this.asked.delete(n)) order({ n, question: null });
+        if (this.settled(n)) order({ n, question: null });
       },
     };
+  }
+
+  /** The thread keeps the process alive only while somebody waits for it: a start may have nothing else to do. */
+  private settled(n: number) {
+    const answer = this.asked.get(n);
+    this.asked.delete(n);
+    if (!this.asked.size) this.thread?.unref();
+    return answer;
   }
 
   private open(): Worker {
@@ -99,8 +108,7 @@ export class QueryWorker {
         this.finishLog();
         return thread.postMessage({ logIsFinished: true } satisfies Order);
       }
-      const answer = this.asked.get(told.n);
-      this.asked.delete(told.n);
+      const answer = this.settled(told.n);
       if ('found' in told) answer?.resolve(withBuffers(told.found) as never);
       else answer?.reject(new DocumentError(told.error.code, told.error.message));
     });
@@ -113,7 +121,7 @@ export class QueryWorker {
       this.asked.clear();
       if (!this.closed) setTimeout(() => this.closed || this.start(), 1000).unref();
     });
-    // The thread must not keep the process alive. This has to come after `on('message')`, which would undo it.
+    // This has to come after `on('message')`, which would undo it.
     thread.unref();
     return thread;
   }
