@@ -41,6 +41,7 @@ test('a calendar offers what nothing else takes', () => {
     ['one that began on Sunday night', half, calendar({}, pause({ day: 'sunday', start: '23:0', duration: 11.5 * 60 })), ['2027-03-01 08:00', '2027-03-01 11:00'], '10:30 11:00'],
     ['the break of the location', half, calendar({ location: { ...open, openingHoursSplits: [null, { start: '12:0', end: '13:0' }] } }), noon, '11:00 11:30 13:00 13:30'],
     ['a blocked week', half, calendar({ placeholders: [{ start: at('2027-02-26 00:00'), end: at('2027-03-08 00:00') }] }), monday, ''],
+    ['a blocked time without a beginning', half, calendar({ placeholders: [{ end: at('2027-03-08 00:00') }] }), noon, '11:00 11:30 12:00 12:30 13:00 13:30'],
     ['a booking', item(), calendar({ bookings: [booked('2027-03-01 11:30')] }), morning, '10:30 12:00 12:30'],
     ['its preparation', half, calendar({ bookings: [booked('2027-03-01 11:00', { postBookingPrepLength: 1 })] }), morning, '10:30 12:00 12:30'],
     ['one’s own', item({ bookingLength: 1, postBookingPrepLength: 1 }), calendar({ bookings: [booked('2027-03-01 11:30')] }), morning, '10:30 12:00 12:30'],

@@ -11,7 +11,7 @@ export interface Calendar {
   bookable: Pick<BookableRecord, 'ongoingOptions'>;
   location: Hours;
   /** What staff have blocked out. */
-  placeholders: readonly { start: Date; end: Date }[];
+  placeholders: readonly { start?: Date; end?: Date }[];
   /** The confirmed ones. A request takes no time yet. */
   bookings: readonly Pick<BookingRecord, 'startTime' | 'endTime' | 'bookableItem'>[];
 }
@@ -83,13 +83,16 @@ export function timesIn({ bookable, location, placeholders, bookings }: Calendar
   const week = weekOf(location.openingHours);
 
   const [taken, blocked] = [new ByDay(), new ByDay()];
-  for (const { start, end } of placeholders) blocked.add([start.getTime(), end.getTime()]);
+  // those of other systems may lack one, and block nothing
+  for (const { start, end } of placeholders) {
+    if (start instanceof Date && end instanceof Date) blocked.add([start.getTime(), end.getTime()]);
+  }
   for (const { startTime, endTime, bookableItem } of bookings) {
     if (!startTime) continue;
     const start = startTime.getTime();
     for (const [after, until] of partsOf(bookableItem, interval).busy) taken.add([start + after * minute, start + until * minute]);
     // staff may have made it longer
-    if (endTime) taken.add([start, endTime.getTime()]);
+    if (endTime instanceof Date) taken.add([start, endTime.getTime()]);
   }
 
   /** UTC offsets by day, or null on days when the clocks change. */
