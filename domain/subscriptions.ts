@@ -188,6 +188,10 @@ export interface Arrears {
   ends: Date | null;
 }
 
+/** What comes next if nobody pays. */
+export const whatFollows = ({ next, ends }: Arrears, dayText: (day: Date | null) => string): string =>
+  next ? `Your card is tried again on ${dayText(next)}.` : `It ends on ${dayText(ends)} if it isn’t paid by then.`;
+
 /** What somebody pays, and how often. */
 export function priceOf({ subscribable, planId }: Pick<SubscriptionRecord, 'subscribable' | 'planId'>) {
   const plan = subscribable.plans?.find(({ stripePlanId }) => stripePlanId === planId);

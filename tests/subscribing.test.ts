@@ -165,3 +165,55 @@ journey('a member whose bank asks first subscribes, reads what another plan cost
   await anna.seeNoMore('could not be charged');
   assert.deepEqual(await charged(), [900, 900]);
 });
+
+journey('a member whose card was refused reads so, has a new one pay, and removes the old one; staff see who owes what', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  await sellGold(business);
+  const anna = await start.person('member', { at: '#/subscriptions/subscribe/gold' });
+  await anna.tap('Add Card');
+  await anna.tap('Asks first');
+  await anna.tap('Save card');
+  await anna.tap("Yes, it's me");
+  await anna.see('visa 3184');
+  await anna.tap('Silver.');
+  await anna.tap('Subscribe');
+  await anna.tap("Yes, it's me");
+  await anna.see('Thank you for your subscription.');
+
+  const renewal = Date.now() + 32 * 24 * 60 * 60 * 1000;
+  business.clock.moveTo(new Date(renewal));
+  await until(() => documents.query({ collection: 'subscriptionPayments', where: [], order: [] }).length === 2);
+  await documents.settled();
+  business.clock.moveTo(new Date(renewal + 10 * 60 * 1000));
+  await until(() => !!documents.query({ collection: 'subscriptions', where: [], order: [] })[0]!['unpaid']);
+  const sam = await start.person('manager', { at: '#/subscriptions/manager' });
+  await sam.tap('Unpaid');
+  await sam.see('Unpaid since');
+
+  await anna.open('#/subscriptions/unsubscribe/gold');
+  await anna.page.reload();
+  await anna.see('$9 could not be charged');
+  await anna.see('Visa 3184');
+  await anna.open('#/profile');
+  await anna.tap('Cards');
+  await anna.tap('Remove Visa 3184');
+  await anna.tap('Remove');
+  await anna.see('This card pays for “Gold”.');
+  await anna.expectProblem(/409.*remove/);
+  await anna.tap('OK');
+  await anna.tap('Add');
+  await anna.tap('Mastercard');
+  await anna.page.getByRole('button', { name: 'Add', exact: true }).last().click();
+  await anna.see('Your other card could not pay $9 for “Gold”.');
+  await anna.tap('Pay now');
+  await anna.see('This card pays from now on.');
+  await anna.tap('Remove Visa 3184');
+  await anna.tap('Remove');
+  await anna.seeNoMore('visa 3184');
+  await sam.seeNoMore('Unpaid since');
+  await anna.tap('Close');
+  await anna.open('#/subscriptions/unsubscribe/gold');
+  await anna.see('Mastercard 4444');
+  await anna.seeNoMore('could not be charged');
+});

@@ -8,13 +8,17 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
 import type { StripePaymentMethod } from '#domain/payments';
+import { asTitle } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
+import { NewCardService } from '../core/new-card.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
+import { Overlays } from '../platform/overlays/overlays.service';
 import { type CardElement, Payments } from '../platform/payments/payments';
+import { isNative } from '../platform/phone/device';
 
 /** The member's saved cards, and a new one beside them. */
 @Component({
@@ -39,7 +43,7 @@ import { type CardElement, Payments } from '../platform/payments/payments';
       <input type="submit" hidden />
       <div #fields></div>
       <p role="alert">{{ formError() }}</p>
-      <ion-button expand="block" [disabled]="!formComplete() || adding()" (click)="add()">
+      <ion-button expand="block" [disabled]="(!isPhone && !formComplete()) || adding()" (click)="add()">
         @if (adding()) {
           <ion-spinner aria-label="One moment" />
         } @else {
@@ -58,10 +62,13 @@ import { type CardElement, Payments } from '../platform/payments/payments';
           @for (method of customerSources(); track method.id) {
             <div class="card">
               <img [src]="payments.returnCardImagePath(method.brand || method.card.brand)" alt="" />
-              <div>
+              <div class="name">
                 <b class="capitalize">{{ method.card.brand }} {{ method.card.last4 }}</b>
                 <p class="muted">Expiry: {{ method.card.exp_month }}/{{ method.card.exp_year }}</p>
               </div>
+              <ion-button fill="clear" color="medium" [attr.aria-label]="'Remove ' + nameOf(method)" (click)="remove(method)">
+                <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
+              </ion-button>
             </div>
           } @empty {
             <app-empty icon="card-outline" />
@@ -94,6 +101,9 @@ import { type CardElement, Payments } from '../platform/payments/payments';
     .card img {
       width: 48px;
     }
+    .name {
+      flex: 1;
+    }
     .card p {
       margin: 2px 0 0;
       font-size: var(--text-14);
@@ -104,7 +114,11 @@ export class CardManagerWebPage {
   private readonly auth = inject(AuthService);
   private readonly elements = inject(Payments);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly newCard = inject(NewCardService);
+  private readonly overlays = inject(Overlays);
   protected readonly payments = inject(PaymentService);
+  /** There a sheet of the phone takes the card. */
+  protected readonly isPhone = isNative();
 
   /** Opens on the saved cards. */
   readonly manage = input(false);
@@ -128,7 +142,7 @@ export class CardManagerWebPage {
       const place = this.fields()?.nativeElement;
       const publishableKey = this.payments.publishableKey();
       this.added();
-      if (!place || !publishableKey) return;
+      if (!place || !publishableKey || this.isPhone) return;
       const host = place.appendChild(document.createElement('div'));
       const mounted = this.mount(host, publishableKey);
       onCleanup(() => {
@@ -168,12 +182,24 @@ export class CardManagerWebPage {
     }
   }
 
+  protected readonly nameOf = ({ card }: StripePaymentMethod) => `${asTitle(card.brand)} ${card.last4}`;
+
+  protected async remove(method: StripePaymentMethod): Promise<void> {
+    const name = this.nameOf(method);
+    if (!(await this.overlays.confirm(`Remove ${name}?`, 'It is no longer saved then, and nothing is charged to it.', 'Remove'))) return;
+    try {
+      await this.overlays.busy(() => this.payments.removeCard(method.id));
+    } catch (error) {
+      await this.feedback.presentAlert('Card Not Removed', null, (error as ApiError).message);
+    }
+    await this.open();
+  }
+
   protected async add(): Promise<void> {
-    const element = this.element();
-    if (!element || this.adding()) return;
+    if (this.adding()) return;
     this.adding.set(true);
     try {
-      if (!(await this.save(element))) return;
+      if (!(await this.save())) return;
     } catch (error) {
       const message = (error as ApiError | Error).message || 'An unknown error occurred. Please try again.';
       return this.feedback.presentAlert('Card Not Added', null, message);
@@ -181,14 +207,21 @@ export class CardManagerWebPage {
       this.adding.set(false);
     }
     this.added.update((count) => count + 1);
-    this.cardmanage.set('delete');
-    this.loadinginit.set(true);
-    await Promise.all([this.open(), this.auth.checkLatestCards()]);
+    await this.showAll();
+    await this.newCard.offer();
   }
 
-  /** False when the member has something to correct, which the element shows. */
-  private async save(element: CardElement): Promise<boolean> {
-    if ((await element.submit()).error) return false;
+  private async showAll(): Promise<void> {
+    this.cardmanage.set('delete');
+    this.loadinginit.set(true);
+    await this.open();
+  }
+
+  /** False when the member has something to correct, which the element shows, or thinks better of it. */
+  private async save(): Promise<boolean> {
+    if (this.isPhone) return (await this.payments.launchStripeIntent(this.auth.uid()!)).status === 'completed';
+    const element = this.element();
+    if (!element || (await element.submit()).error) return false;
     const { setupIntent } = await this.payments.getIntentForElements(this.auth.uid()!, 0);
     const { error } = await element.confirm(setupIntent!.client_secret);
     if (error) throw error;

@@ -13,7 +13,6 @@ import { UiFeedbackService } from '../core/ui-feedback.service';
 import { WaysService } from '../core/ways.service';
 import { withPassword } from '../core/with-password';
 import { DATABASE } from '../platform/hosts';
-import { isNative } from '../platform/phone/device';
 import { ProfilePictureService } from './profile-picture.service';
 
 export type ProfileField = 'firstName' | 'lastName' | 'phone';
@@ -105,19 +104,8 @@ export class ProfileService {
   changeLocation = () => this.router.navigateByUrl('/location');
 
   async managePaymentCards(): Promise<void> {
-    if (!isNative()) {
-      const { CardManagerWebPage } = await import('./card-manager-web.page');
-      await this.overlays.openSheet(CardManagerWebPage, { manage: true });
-      return;
-    }
-    await this.payments
-      .launchStripeIntent(this.auth.uid()!)
-      .catch(() =>
-        this.feedback.presentToast(
-          'Something went wrong when adding your card. Check with your bank to ensure the card is currently valid and has sufficient funds.',
-          4000,
-        ),
-      );
+    const { CardManagerWebPage } = await import('./card-manager-web.page');
+    await this.overlays.openSheet(CardManagerWebPage, { manage: true });
   }
 
   async logout(): Promise<void> {

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { AuthService } from '../core/auth.service';
+import { NewCardService } from '../core/new-card.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -11,11 +12,18 @@ const badCard = 'Something went wrong with your card. Check with your bank to en
 export class CardOnAccountService {
   private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly newCard = inject(NewCardService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
 
-  /** Whether one was saved. */
+  /** Whether one was saved. It is offered for what another one couldn't pay. */
   async add(): Promise<boolean> {
+    const isSaved = await this.save();
+    if (isSaved) await this.newCard.offer();
+    return isSaved;
+  }
+
+  async save(): Promise<boolean> {
     try {
       return (await this.payments.launchStripeIntent(this.auth.uid()!)).status === 'completed';
     } catch (failure) {

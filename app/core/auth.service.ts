@@ -18,7 +18,6 @@ import { hasOwner, ownedStore } from './owned-store';
 import { storedList } from './stored-list';
 import { Live, live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { savedCards } from './saved-cards';
 import { inPreviewFrame } from './start-address';
 import { ThemeService } from './theme.service';
 import { UiFeedbackService } from './ui-feedback.service';
@@ -77,11 +76,6 @@ export class AuthService {
   readonly mySubscriptions = computed(() => this.subscriptions() ?? []);
   readonly loadingSubscriptions = computed(() => this.subscriptions() === null);
   readonly noSubscriptions = computed(() => this.mySubscriptions().length === 0);
-
-  private readonly cards = savedCards(this.userObject);
-  readonly myPaymentSources = this.cards.sources;
-  readonly loadingPaymentSources = this.cards.loading;
-  readonly checkLatestCards = this.cards.check;
 
   /** Somebody signs in while another person is signed in. The app restarts afterwards. */
   changesHands = false;

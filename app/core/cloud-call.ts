@@ -23,6 +23,7 @@ const deeds = [
   'stripeExpressApp/charges/refund',
   'stripeExpressApp/sales/refund',
   'stripeExpressApp/subscribe/edit',
+  'stripeExpressApp/subscription/card',
   'stripeExpressApp/unsubscribe',
   'stripeExpressApp/bookings/callOff',
   'stripeExpressApp/user/delete',

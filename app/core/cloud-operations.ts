@@ -5,8 +5,10 @@ import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discou
 import type { Data } from '#domain/documents';
 import type { NotificationRecord, Reach } from '#domain/notifications';
 import type {
+  ChosenCard,
   IntentCreateResponse,
   OpenPayment,
+  PayingCards,
   PlanChange,
   StripeCharge,
   StripeCustomer,
@@ -64,6 +66,7 @@ export abstract class CloudOperations {
   /** Tells the backend that somebody has paid. Only then can a record name the payment. */
   paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
+  removeCard = (paymentMethodId: string) => this.card('methods/remove', { paymentMethodId });
   /** `recordId` makes it idempotent. */
   subscribe = (uid: string, paymentMethodId: string, planId: string, what: SubscribedFor = {}) =>
     this.card<StripeSubscription & { openPayment?: OpenPayment | null }>('subscribe', { uid, paymentMethodId, planId, ...what });
@@ -128,9 +131,11 @@ export abstract class CloudOperations {
     return this.post('product/addplan', { productid, currency, interval, amount, nickname });
   };
   fetchSubscription = (subscriptionId: string) => this.post('subscription/retrieve', { subscriptionId });
-  /** What is still to be paid for a subscription, as after a card was refused. */
-  openPayment = (subscriptionId: string) =>
-    firstValueFrom(this.post<{ openPayment: OpenPayment | null }>('subscription/open', { subscriptionId }));
+  /** What pays for a subscription, and what is still to be paid, as after a card was refused. */
+  payingCards = (subscriptionId: string) => firstValueFrom(this.post<PayingCards>('subscription/open', { subscriptionId }));
+  /** From now on this saved card pays, and at once what is open. */
+  chooseCard = (subscriptionId: string, paymentMethodId: string) =>
+    firstValueFrom(this.post<ChosenCard>('subscription/card', { subscriptionId, paymentMethodId }));
   /** What `editPlan` charges at once, if it gets the same `date`. */
   costOfPlan = (subscriptionId: string, newPlanId: string, oldPlanId: string, prorationBehaviour: string) =>
     firstValueFrom(this.post<PlanChange>('subscribe/cost', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour }));

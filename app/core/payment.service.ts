@@ -7,7 +7,7 @@ import { environment } from '../environment';
 import { LocationService } from './location.service';
 import { DATABASE } from '../platform/hosts';
 import { cardImagePath } from '../platform/payments/card-image';
-import { Payments, type SheetRequest } from '../platform/payments/payments';
+import { Payments, type SheetOutcome, type SheetRequest } from '../platform/payments/payments';
 import { CloudApi } from './cloud-api';
 import { CloudOperations } from './cloud-operations';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -120,8 +120,26 @@ export class PaymentService extends CloudOperations {
   }
 
   /** Whether the person has paid what was open. */
-  async payOpen(payment: OpenPayment): Promise<boolean> {
-    return (await this.payments.presentPaymentSheet(this.sheetRequest(payment))) === 'completed';
+  payOpen(subscriptionId: string, payment: OpenPayment): Promise<boolean> {
+    return this.paidOpen(subscriptionId, this.payments.presentPaymentSheet(this.sheetRequest(payment)));
+  }
+
+  /**
+   * Has a saved card pay for a subscription, at once what is open. Its bank may ask something first: false when its owner thinks better of
+   * it. Rejects with what a refusal says; the next payments are tried with this card all the same.
+   */
+  async payFromNowOn(subscriptionId: string, cardId: string): Promise<boolean> {
+    const { refusal, openPayment } = await this.overlays.busy(() => this.chooseCard(subscriptionId, cardId));
+    if (openPayment) return this.paidOpen(subscriptionId, this.payments.payWithSaved(this.sheetRequest(openPayment), cardId));
+    if (refusal) throw new Error(refusal);
+    return true;
+  }
+
+  private async paidOpen(subscriptionId: string, answer: Promise<SheetOutcome>): Promise<boolean> {
+    if ((await answer) !== 'completed') return false;
+    // the card service needs a moment to note what was paid
+    await this.overlays.busy(() => this.eventually(async () => !(await this.payingCards(subscriptionId)).openPayment));
+    return true;
   }
 
   /**

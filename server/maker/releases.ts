@@ -26,6 +26,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Also if you call it “Stripe”: reports give it a row of its own, and what goes back to somebody you give back and note yourself, as with cash.',
       },
+      {
+        name: 'Whose card is refused can choose another one',
+        announcementNotes:
+          'Members hear of it at once, and you find them under “Unpaid” in your subscriptions. After the last try a membership ends, unless you have paused it.',
+      },
     ],
   },
   {

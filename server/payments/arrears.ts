@@ -4,7 +4,7 @@ import { textOf } from '#domain/encoding';
 import { locationsPath } from '#domain/locations';
 import { fromCents } from '#domain/money';
 import { type StatusStep, stepLists } from '#domain/status-steps';
-import { type Arrears, type SubscriptionRecord, subscriptionSettingsPath } from '#domain/subscriptions';
+import { type Arrears, type SubscriptionRecord, subscriptionSettingsPath, whatFollows } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
@@ -52,11 +52,10 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
     return (step?.notify && step.notificationMessage) || null;
   }
 
-  function refusal(record: SubscriptionRecord, { amount, currency, next, ends }: Arrears): string {
+  function refusal(record: SubscriptionRecord, unpaid: Arrears): string {
     const zone = find(documents, locationsPath, locationOf(documents, record))?.['openingHoursTz'];
-    const on = (date: Date | null) => dateText(date, zone, 'day', clock.now());
-    const price = priceText(documents, amount, { ...record, currency });
-    const then = next ? `Your card is tried again on ${on(next)}.` : `It ends on ${on(ends)} if it isn’t paid by then.`;
+    const price = priceText(documents, unpaid.amount, { ...record, currency: unpaid.currency });
+    const then = whatFollows(unpaid, (day) => dateText(day, zone, 'day', clock.now()));
     return `Your card could not pay ${price} for “${record.subscribableTitle}”. Please choose another one here. ${then}`;
   }
 

@@ -16,8 +16,8 @@ import { SummaryComponent } from '../../kit/page/summary.component';
 import { NoneComponent } from '../../kit/page/none.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { SubscribablesService } from '../subscribables.service';
-import { OpenPaymentComponent } from './open-payment.component';
 import { oneSubscribable } from './own-subscriptions';
+import { PayingCardComponent } from './paying-card.component';
 import { SubscriptionInvoicesComponent } from './subscription-invoices.component';
 
 /** One of somebody's own subscriptions: its plan, what has been paid, and the way out. */
@@ -32,7 +32,7 @@ import { SubscriptionInvoicesComponent } from './subscription-invoices.component
     NavbarComponent,
     SummaryComponent,
     NoneComponent,
-    OpenPaymentComponent,
+    PayingCardComponent,
     SubscriptionInvoicesComponent,
   ],
   templateUrl: './subscription-detail.page.html',

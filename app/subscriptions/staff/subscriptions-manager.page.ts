@@ -33,7 +33,12 @@ import { SubscriptionsPlanChangeoverToolModal } from './subscriptions-plan-chang
 
 const help: Help = { paragraphs: [], lessons: 'subscribables' };
 const all: Tab = { value: 'all', label: 'All' };
-const statuses: readonly Tab[] = [all, { value: 'active', label: 'Active' }, { value: 'cancelled', label: 'Cancelled' }];
+const statuses: readonly Tab[] = [
+  all,
+  { value: 'active', label: 'Active' },
+  { value: 'unpaid', label: 'Unpaid' },
+  { value: 'cancelled', label: 'Cancelled' },
+];
 
 /** Who has subscribed at this location, the newest first, and what can be done for all that are listed. */
 @Component({
@@ -112,7 +117,8 @@ export class SubscriptionsManager {
     if (!location) return null;
     const [status, subscribable] = [this.status(), this.subscribable()];
     let query = this.database.collection<SubscriptionRecord>('subscriptions').where('location', '==', location);
-    if (status !== all.value) query = query.where('status', '==', status);
+    if (status !== all.value) query = query.where('status', '==', status === 'unpaid' ? 'active' : status);
+    if (status === 'unpaid') query = query.where('unpaid.amount', '>', 0);
     if (subscribable !== all.value) query = query.where('subscribableId', '==', subscribable);
     return query.orderBy('created', 'desc');
   }, []);
