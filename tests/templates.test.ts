@@ -28,8 +28,11 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.tap('Book a class');
   await anna.tap('Group classes');
   await anna.see('Strength');
+  await anna.see(/Included/);
   await anna.page.getByText('Strength').last().click();
   await anna.tap('Proceed');
+  await anna.see('Included');
+  await anna.see('Studio membership');
   await anna.see('$0');
   await anna.tap('Send');
   await anna.see(/has been confirmed/);

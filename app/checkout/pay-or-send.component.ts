@@ -15,7 +15,11 @@ import { asTitle } from '#domain/users';
     <div class="foot form">
       @if (total()) {
         <p class="total">
-          <span>Total</span><strong>{{ total() }}</strong>
+          <span>Total</span>
+          @if (paidBy()) {
+            <span class="muted">{{ asTitle(paidBy()) }}</span>
+          }
+          <strong>{{ total() }}</strong>
         </p>
       }
       <div class="buttons">
@@ -64,6 +68,10 @@ import { asTitle } from '#domain/users';
     ion-button {
       flex: 1;
     }
+    .total span + span {
+      flex: 1;
+      align-self: center;
+    }
     .muted {
       font-size: var(--text-14);
       text-align: center;
@@ -80,6 +88,9 @@ export class PayOrSendComponent {
   /** What people should know before they pay. */
   readonly payNote = input<string | null>();
   readonly isFree = input(false);
+  /** The membership that pays for all of it. */
+  readonly paidBy = input<string | null>();
+  protected readonly asTitle = asTitle;
   readonly offersSend = input(false);
   readonly offersPay = input(false);
   readonly disabled = input(false);

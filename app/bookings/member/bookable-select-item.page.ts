@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, resource, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -6,6 +6,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookableItem } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
+import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
@@ -23,6 +24,7 @@ import { bookableRule } from './bookable-list';
 import { choicesOf, eventTime } from './item-choices';
 import { ItemChoicesComponent } from './item-choices.component';
 import { oneBookable } from './one-bookable';
+import { includes } from './selection';
 
 /** How many are shown at first, and how many more at a time. */
 const [first, more] = [10, 5];
@@ -50,6 +52,7 @@ export class BookableSelectItem {
   protected readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly booking = inject(BookingService);
+  private readonly codes = inject(DiscountCodesService);
   private readonly database = inject(DATABASE);
   private readonly details = inject(UserDetailService);
   private readonly router = inject(Router);
@@ -78,11 +81,18 @@ export class BookableSelectItem {
   protected readonly filters = computed(() => this.bookable()?.bookableItemFilters ?? []);
   protected readonly filter = computed(() => this.filters().find(({ id }) => id === this.chosenFilter())?.id ?? null);
 
+  /** What applies by itself, as a membership's does. */
+  private readonly code = resource({
+    params: () => (this.auth.viewerKnown() ? { id: this.bid(), groups: this.auth.mygroups(), day: this.visit() } : undefined),
+    loader: ({ params: { id } }) => this.codes.automatic({ kind: 'bookable', id }),
+  });
   private readonly all = computed(() => {
     const bookable = this.bookable();
     if (!bookable) return [];
-    return choicesOf(bookable, this.its.device, everyMinute(), (price) => this.money(price, bookable)).filter(
-      ({ item: { requiredGroups, restrictedGroups } }) => this.auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups }),
+    const code = this.code.hasValue() ? this.code.value() : null;
+    const costs = (price?: number | null) => (includes(code, { price: price ?? 0 }) ? 'Included' : this.money(price, bookable));
+    return choicesOf(bookable, this.its.device, everyMinute(), costs).filter(({ item: { requiredGroups, restrictedGroups } }) =>
+      this.auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups }),
     );
   });
   protected readonly choices = computed(() => {

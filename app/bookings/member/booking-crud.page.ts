@@ -238,6 +238,15 @@ export class BookingCrud {
     return startTime ? `${item.name} (${this.time(startTime)})` : item.name;
   }
 
+  /** Whether a code pays for all of it, as a membership's does. */
+  protected readonly isIncluded = ({ price, discount, activeDiscountCode }: Part) => !price && !!discount && !!activeDiscountCode;
+  protected readonly costs = (part: Part) => (this.isIncluded(part) ? 'Included' : this.money(part.price, this.bookable()!));
+  /** By which somebody has the code. */
+  protected readonly membership = computed(() => {
+    const group = this.activeDiscountCode()?.onlyGroup;
+    return this.auth.myMemberships().find(({ id }) => id === group)?.name;
+  });
+
   protected readonly time = (time: Date | null) => deviceTime(time, this.location()?.openingHoursTz);
 
   /** Whether there is room for everybody who comes, and how much. */

@@ -21,9 +21,16 @@ export interface Choices {
   claims: readonly Claim[] | null;
 }
 
+/** Whether a code pays for one thing alone. */
+const paysOnce = ({ firstPurchase, singleUse, autoApply }: DiscountCode) => firstPurchase || (singleUse && !autoApply);
+
+/** Whether a code pays for all that an item costs, each time. */
+export const includes = (code: DiscountCode | null | undefined, { price }: Pick<BookableItem, 'price'>): boolean =>
+  !!code && !paysOnce(code) && !!price && !bookingPrice({ price }, { discountCode: code }).price;
+
 /** What becomes of each item, and what it costs. A code that counts once pays for the first of them that has a price. */
 export function partsOf({ bookable, items, time }: Selection, { number, discountCode, claims }: Choices) {
-  const isOnce = !!discountCode && (discountCode.firstPurchase || (discountCode.singleUse && !discountCode.autoApply));
+  const isOnce = !!discountCode && paysOnce(discountCode);
   const first = items.findIndex(({ price }) => price);
   return items.map((item, place) => {
     const code = isOnce && place !== first ? null : discountCode;

@@ -90,7 +90,7 @@ const membership = {
   title: 'Studio membership',
   image: picture('membership'),
   groupId: memberships.id,
-  description: 'All group classes, as often as you like. Just book: members don’t pay for them.',
+  description: `Everything under “${classes.name}”, as often as you like. Just book: members don’t pay for it.`,
   // A start, which whoever installs it is asked about
   amount: 89,
   interval: 'month' as const,
@@ -174,8 +174,9 @@ export const studio: Template = {
     icon: 'barbell',
     index: 1,
     description:
-      'A home page, weekly classes, personal training, a membership with free classes, a small shop, a health check and a card for ' +
-      'regulars. Change whatever you like later.',
+      `A home page, weekly classes, personal training, a membership that pays for “${classes.name}”, a small shop, a health check and a ` +
+      'card for regulars. Change whatever you like later. Where the membership shall pay for other classes, too, add a second code ' +
+      'under “Discount Codes”.',
   },
   built: {
     content_container: [home],
@@ -224,7 +225,7 @@ export const studio: Template = {
     // Who pays for the membership books classes for nothing
     discount_codes: [
       newDiscountCode({
-        name: 'studio membership',
+        name: `${membership.title}: ${classes.name}`,
         percentage: 100,
         autoApply: true,
         restrictedUse: 'bookings',
