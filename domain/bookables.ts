@@ -55,7 +55,7 @@ export interface BookableItem extends Partial<ReturnType<typeof newBookableItem>
   number?: number | null;
   /** Free places that newcomers can't have, as somebody waits for them. The backend counts them, too. */
   held?: number | null;
-  /** Closed by staff: new bookings go on the waiting list. */
+  /** Closed by staff: members can't book it any more. */
   full?: boolean | null;
   // of a class
   startTime?: Date | null;

@@ -65,39 +65,47 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
   }
 });
 
-journey('several classes are booked with one payment, and the full one waits', async ({ business, person }) => {
-  const discountCodes = [newDiscountCode({ code: 'HALF', percentage: 50 })];
-  await business.documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { allowDiscountBookings: true, discountCodes } }]);
-  await offer(business, yoga([{}, { price: 30 }, { full: true }, {}]));
-  const anna = await person('member', { at: '#/bookables/yoga/multiple/newbooking?items=class0,class1,class2,class3' });
-  await anna.see('not available (join waitlist)');
-  await anna.tap('Enter code?');
-  const alert = anna.page.locator('ion-alert');
-  await alert.locator('input').fill('HALF');
-  await anna.tap('Claim');
-  await anna.see('$45 discount applied');
-  await anna.page.getByLabel('Remove').last().click();
-  await anna.tap('Okay');
-  await anna.see('$35 discount applied');
-  await anna.tap('Pay');
-  await anna.tap('Works');
-  await anna.tap('Pay $35');
-  await anna.see(/the others are on the waitlist/);
-  const bookings = all(business, 'bookings').sort((a, b) => a.startTime!.getTime() - b.startTime!.getTime());
-  assert.deepEqual(
-    bookings.map((one) => [one.status, one.bookableItem.price, one.discountApplied, one.paymentAmount]),
-    [
-      ['confirmed', 10, 10, null],
-      ['confirmed', 15, 15, null],
-      ['request', 10, 10, null],
-    ],
-  );
-  assert.equal(new Set(bookings.map((one) => one.paymentIntentId)).size, 1);
+journey(
+  'several classes are booked with one payment, the full one waits, and one that staff have closed can’t be booked',
+  async ({ business, person }) => {
+    const discountCodes = [newDiscountCode({ code: 'HALF', percentage: 50 })];
+    await business.documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { allowDiscountBookings: true, discountCodes } }]);
+    const taken = { bookableId: 'yoga', bookableItemId: 'class2', status: 'confirmed', number: 1 };
+    await business.business.documents.write([set('bookings/taken', taken)]);
+    await offer(business, yoga([{}, { price: 30 }, { capacity: 1, number: 1 }, { full: true }]));
+    const anna = await person('member', { at: '#/bookables/yoga/multiple/newbooking?items=class0,class1,class2,class3' });
+    await anna.see('0/1 places available. (join waitlist)');
+    await anna.see('not available');
+    await anna.page.getByRole('button', { name: 'Pay', disabled: true }).waitFor();
+    await anna.tap('Enter code?');
+    const alert = anna.page.locator('ion-alert');
+    await alert.locator('input').fill('HALF');
+    await anna.tap('Claim');
+    await anna.see('$45 discount applied');
+    await anna.page.getByLabel('Remove').last().click();
+    await anna.tap('Okay');
+    await anna.see('$35 discount applied');
+    await anna.tap('Pay');
+    await anna.tap('Works');
+    await anna.tap('Pay $35');
+    await anna.see(/the others are on the waitlist/);
+    const own = all(business, 'bookings').filter(({ uid }) => uid);
+    const bookings = own.sort((a, b) => a.startTime!.getTime() - b.startTime!.getTime());
+    assert.deepEqual(
+      bookings.map((one) => [one.status, one.bookableItem.price, one.discountApplied, one.paymentAmount]),
+      [
+        ['confirmed', 10, 10, null],
+        ['confirmed', 15, 15, null],
+        ['request', 10, 10, null],
+      ],
+    );
+    assert.equal(new Set(bookings.map((one) => one.paymentIntentId)).size, 1);
 
-  await anna.open(`#/booking-details?id=${bookings[2]!.id}`);
-  await anna.tap('Waitlist?');
-  await anna.see('This booking is currently number 1 on the waitlist.');
-});
+    await anna.open(`#/booking-details?id=${bookings[2]!.id}`);
+    await anna.tap('Waitlist?');
+    await anna.see('This booking is currently number 1 on the waitlist.');
+  },
+);
 
 journey('without card keys, members read where they can book, and staff what is missing', async ({ business, person }) => {
   await business.business.documents.write([{ type: 'delete', path: stripePublishablePath }]);

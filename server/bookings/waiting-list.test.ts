@@ -129,10 +129,12 @@ test('requests that don’t wait for a place are left to staff', async () => {
   const { book, booking, catLeaves, change, changeItem, documents, states } = business;
   const [anna, ben, dora] = (await people(business, 3)) as [Person, Person, Person];
   await changeItem({ full: true });
-  const closed = await book(anna, 1, 'request', { bookableItem: { price: 20, full: true } });
+  const asks = (person: Person) => booking(person, { status: 'request', mode: 'pos', sentAt: business.clock.now() });
+  const closed = { ...asks(anna), id: 'closed' };
+  await documents.write(['bookings/closed', `users/${anna.uid}/bookings/closed`].map((path) => ({ type: 'set', path, data: closed })));
   await changeItem({ full: false });
   await catLeaves();
-  const noted = { ...booking(ben, { status: 'request', mode: 'pos', sentAt: business.clock.now() }), id: 'noted' };
+  const noted = { ...asks(ben), id: 'noted' };
   const walkIn = { ...noted, id: 'walk-in', uid: null, number: 3 };
   await documents.write([noted, walkIn].map((data) => ({ type: 'set', path: `bookings/${data.id}`, data })));
   await documents.write([{ type: 'set', path: `users/${ben.uid}/bookings/noted`, data: noted }]);
@@ -144,9 +146,9 @@ test('requests that don’t wait for a place are left to staff', async () => {
 
   await change({ autoConfirm: false });
   await changeItem({ capacity: null });
-  const asks = await book(dora, 1, 'request');
+  const again = await book(dora, 1, 'request');
   await changeItem({ capacity: 20 });
-  assert.deepEqual(await states(asks), ['request']);
+  assert.deepEqual(await states(again), ['request']);
 });
 
 test('who waits gets a place that nobody paid for in the end, and one that became free before a restart', async (context) => {

@@ -29,7 +29,7 @@ function judgeBooking(shop: Shop, change: Guarded, booking: BookingRecord) {
   const offer = offerOf(shop.documents, booking.bookableId, booking.bookableItemId) ?? refuse(gone.item);
   const location = locationOfBookable(shop.documents, offer.bookable);
   const sale = memberSale(shop, change, 'bookings', booking, location);
-  judgeOffer(sale, offer, booking);
+  judgeOffer(sale, offer);
   judgeNumber(booking, offer);
   const status = judgePlace(sale, booking, offer);
   const claim = judgeBookingDiscount(sale, booking, offer);

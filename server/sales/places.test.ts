@@ -26,7 +26,7 @@ test('what is called off while somebody pays for it is refused to them, but not 
   await call('stripeExpressApp/bookings/callOff', called, await business.member('staff'));
   await done();
   await assert.rejects(store(anna, annas), refused);
-  await assert.rejects(store(anna, { ...annas, bookableItem: { price: 20, full: true } }), /no longer available/);
+  await assert.rejects(store(anna, { ...annas, status: 'request', bookableItem: { price: 20, full: true } }), refused, 'by a link');
   await assert.rejects(store(ben, bens), refused, 'nobody waits for it either');
   await assert.rejects(store(cleo, cleos), refused, 'without a reservation');
   await documents.write([put('bookings/sold', booking(cleo, { mode: 'pos' }))]);

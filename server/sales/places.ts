@@ -27,11 +27,10 @@ export function offerOf(documents: Pick<Documents, 'read'>, bookableId: unknown,
   return item ? { bookable, item } : null;
 }
 
-export function judgeOffer({ person: { groups } }: MemberSale, { bookable, item }: Offer, { bookableItem: seen }: BookingRecord) {
+export function judgeOffer({ person: { groups } }: MemberSale, { bookable, item }: Offer) {
   const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
-  // staff may have called it off while it was being paid for
-  const isClosed = bookable.disabled || (item.full && !seen?.full);
-  if (isClosed || !isOpen(bookable) || !isOpen(item)) refuse(gone.item);
+  // `full` is what staff have closed, perhaps while it was being paid for
+  if (bookable.disabled || item.full || !isOpen(bookable) || !isOpen(item)) refuse(gone.item);
 }
 
 export function judgeNumber({ number }: BookingRecord, { bookable }: Offer) {
@@ -52,8 +51,7 @@ export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offe
   if (isOnce(bookable)) judgeOnlyOne(sale, booking);
 
   const { number, held } = isAppointment ? { number: 0, held: 0 } : placesOf(documents, bookable, item, change.time, taken);
-  const kept: BookingRecord['status'] | null = item.full ? null : reserved?.['status'];
-  const status = kept ?? bookingStatus(bookable, item, booking.number, number + held);
+  const status: BookingRecord['status'] = reserved?.['status'] ?? bookingStatus(bookable, item, booking.number, number + held);
   if (booking.status !== status) refuse(gone.place);
   return status;
 }

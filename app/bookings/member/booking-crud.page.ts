@@ -211,7 +211,7 @@ export class BookingCrud {
   protected readonly most = computed(() => (this.bookable() ? mostPlaces(this.bookable()!) : 1));
   protected readonly submitDisabled = computed(() => {
     const { number } = this.choices();
-    const isReady = this.parts().every(({ startTime }) => startTime || this.bookable()?.type === 'event');
+    const isReady = this.parts().every(({ item, startTime }) => !item.full && (startTime || this.bookable()?.type === 'event'));
     return !this.parts().length || !isReady || number < 1 || number > this.most();
   });
   protected readonly showSend = computed(() => this.bookable()?.inappPayment !== 'required' || this.returnSubtotal() === 0);
@@ -252,7 +252,7 @@ export class BookingCrud {
   /** Whether there is room for everybody who comes, and how much. */
   protected places({ item, status }: Part): { free: boolean; text: string } {
     const { capacity, full } = item;
-    if (full) return { free: false, text: 'not available (join waitlist)' };
+    if (full) return { free: false, text: 'not available' };
     const isAppointment = this.bookable()?.type === 'ongoing';
     const free = isAppointment || !capacity || status === 'confirmed';
     const left = `${placesLeft(item)}/${capacity} places available.`;

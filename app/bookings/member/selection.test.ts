@@ -53,9 +53,9 @@ const alone: Choices = { number: 1, discountCode: null, claims: null };
 
 test('what changes while a form is open is told once, and then the next press books', async () => {
   type Change = (item: BookableItem) => Partial<BookableItem>;
-  const cases: [name: string, change: Change, others: number, party: number, told: string | null, status: string][] = [
+  const cases: [name: string, change: Change, others: number, party: number, told: string | null, status: string | null][] = [
     ['nothing', () => ({}), 0, 1, null, 'confirmed'],
-    ['staff close it', () => ({ full: true }), 0, 1, gone.place, 'request'],
+    ['staff close it', () => ({ full: true }), 0, 1, gone.place, null],
     ['staff shrink it', () => ({ capacity: 2 }), 2, 1, gone.place, 'request'],
     ['staff move it', ({ startTime }) => ({ startTime: new Date(startTime!.getTime() + hour) }), 0, 1, gone.place, 'confirmed'],
     ['it costs something else', () => ({ price: 5 }), 0, 2, 'This booking costs 10 now. Please look at it again.', 'confirmed'],
@@ -82,6 +82,10 @@ test('what changes while a form is open is told once, and then the next press bo
       heard.push(problem);
     }
     assert.deepEqual(heard, told ? [told] : [], name);
+    if (!status) {
+      await assert.rejects(book(seen, choices), { message: gone.item }, name);
+      continue;
+    }
     const [booking] = await book(seen, choices);
     assert.deepEqual([booking!.status, booking!.number], [status, party], name);
   }
