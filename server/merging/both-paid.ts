@@ -19,7 +19,7 @@ export function toldOfBoth({ clock, documents }: Pick<Business, 'clock' | 'docum
       .flatMap((collection) => all(collection, 'uid', held[0]!['uid']))
       .filter(({ subscription }) => paid.includes(subscription?.subscriptionId));
     const day = dateText(paidUntil(payments), zone, 'day', clock.now());
-    return day ? `"${title}" is paid until ${day}` : `nothing says until when "${title}" is paid`;
+    return `"${title}" is paid until ${day || 'an unknown day'}`;
   };
   const both = [...new Set(going.map(({ uid }) => uid as string))].flatMap((uid) => {
     const [ends, stays] = [going, staying].map((held) => held.filter((one) => one['uid'] === uid)) as [Data[], Data[]];
@@ -28,8 +28,8 @@ export function toldOfBoth({ clock, documents }: Pick<Business, 'clock' | 'docum
   if (!both.length) return [];
   const [old, kept] = [from, into].map(({ title }) => `"${title}"`);
   return [
-    `After "Merge and Delete", who has both keeps ${kept}. ${old} ends for them, is never charged again, and they are told:`,
+    `Then who has both keeps ${kept}. They are told that ${old} ends, and it isn’t charged again:`,
     ...both,
-    `What they have paid ahead for ${old} doesn’t go back by itself. Please give it back at the card service.`,
+    `Please give back at the card service what they have paid ahead for ${old}.`,
   ];
 }
