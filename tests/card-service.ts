@@ -161,6 +161,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       if (!(error instanceof Refusal)) throw error;
       collected(invoice, false);
       subscription['status'] = invoice['attempt_count'] < mostTries ? 'past_due' : afterLastTry;
+      if (subscription['status'] === 'canceled') subscription['cancellation_details'] = { reason: 'payment_failed' };
     }
   }
 

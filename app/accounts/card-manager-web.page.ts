@@ -201,7 +201,7 @@ export class CardManagerWebPage {
     try {
       if (!(await this.save())) return;
     } catch (error) {
-      const message = (error as ApiError | Error).message || 'An unknown error occurred. Please try again.';
+      const message = (error as ApiError | Error | undefined)?.message || 'An unknown error occurred. Please try again.';
       return this.feedback.presentAlert('Card Not Added', null, message);
     } finally {
       this.adding.set(false);

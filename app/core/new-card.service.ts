@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { AuthService } from './auth.service';
+import type { ApiError } from './cloud-api';
 import { moneyWriter } from './money';
 import { PaymentService } from './payment.service';
 import { UiFeedbackService } from './ui-feedback.service';
@@ -26,7 +27,8 @@ export class NewCardService {
       for (const { subscriptionId } of subscriptions) if (!(await this.payments.payFromNowOn(subscriptionId, cardId))) return false;
     } catch (error) {
       console.error(error);
-      await this.feedback.presentAlert('Not paid', null, (error as Error).message);
+      const { isOpen, message } = error as ApiError;
+      await this.feedback.presentAlert(isOpen ? 'Not known yet' : 'Not paid', null, message);
       return false;
     }
     await this.feedback.presentToast('Thank you. This card pays from now on.', 2000);

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
+import { mattersPath } from '#domain/matters';
 import { newStatusStep } from '#domain/status-steps';
 import { type SubscriptionRecord, newSubscription, subscriptionSettingsPath } from '#domain/subscriptions';
 import { put, testBusiness } from '../../tests/business.ts';
@@ -122,10 +123,11 @@ test('who was refused for the last time before anybody told them has a week to p
   const { business, anna, service, join, pass } = await goldAtCardService(context);
   await using _ = business;
   const ben = await join(business, 'ben');
-  for (const { subscription } of [anna, ben]) {
-    const kept = service.one('subscriptions', subscription);
-    Object.assign(kept, { status: 'unpaid' });
-    Object.assign(service.one('invoices', kept['latest_invoice']), { status: 'draft', attempted: false, amount_remaining: 1950 });
+  service.leaves('unpaid');
+  for (const { subscription, card } of [anna, ben]) {
+    service.refused.set(card, 'expired_card');
+    for (let tries = 0; tries < 4; tries++) service.renew(subscription);
+    service.one('invoices', service.one('subscriptions', subscription)['latest_invoice'])['status'] = 'draft';
   }
   await pass(6);
   assert.match(toldTo(business, anna)[0]!, /It ends on .* if it isn’t paid by then/);
@@ -135,6 +137,14 @@ test('who was refused for the last time before anybody told them has a week to p
   await pass(3);
   assert.deepEqual([anna, ben].map((one) => recordOf(business, one).status), ['cancelled', 'active']); // prettier-ignore
   assert.deepEqual([anna, ben].map((one) => toldTo(business, one).length), [2, 1]); // prettier-ignore
+
+  // Her payment sheet has stood open all the time
+  const { latest_invoice: invoice } = service.one('subscriptions', anna.subscription);
+  service.pay(service.all('invoice_payments').find((one) => one['invoice'] === invoice)!['payment'].payment_intent);
+  service.one('subscriptions', anna.subscription)['status'] = 'canceled';
+  await pass(1);
+  const matters = business.documents.query({ collection: mattersPath, where: [], order: [] });
+  assert.deepEqual(matters.map(({ heading }) => heading as string), ['Anna paid for “Gold” after it had ended']); // prettier-ignore
 });
 
 test('the test mode plays it, too: a card expires, its owner chooses another one, and the last card stays while something unpaid counts on it', async () => {

@@ -5,6 +5,7 @@ import { locationsPath } from '#domain/locations';
 import { fromCents } from '#domain/money';
 import { type StatusStep, stepLists } from '#domain/status-steps';
 import { type Arrears, type SubscriptionRecord, subscriptionSettingsPath, whatFollows } from '#domain/subscriptions';
+import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
@@ -17,7 +18,7 @@ import { type CardMembership, type UnpaidInvoice, hasEnded } from './provider.ts
 const day = 24 * 60 * 60 * 1000;
 
 /** Why such a membership has ended, by which its member is told. */
-export const wasNotPaid = 'It was not paid for any more';
+const wasNotPaid = 'It was not paid for any more';
 
 /** Staff can pause one membership, or all. The card service may know of neither. */
 export const isPaused = ({ documents }: Pick<Business, 'documents'>, theirs: CardMembership, record?: Data): boolean =>
@@ -25,7 +26,7 @@ export const isPaused = ({ documents }: Pick<Business, 'documents'>, theirs: Car
 
 /** Memberships whose card was refused: their members hear of it once, and after the last try they end. */
 export function watchArrears(business: Business, { provider }: Pick<Cards, 'provider'>) {
-  const { clock, documents, outbox } = business;
+  const { clock, documents, matters, outbox } = business;
 
   const active = (id: string) => (recordsOf(documents, id) as SubscriptionRecord[]).filter(({ status }) => status === 'active');
 
@@ -73,8 +74,32 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
       tell(`“${subscribableTitle}” has ended, as it could not be paid. You can subscribe again here.`, 'subscribe');
   });
 
+  /** For what has ended at the card service. */
+  async function end(id: string, endedUnpaid = false): Promise<void> {
+    const records = active(id);
+    const isUnpaid = endedUnpaid || records.some(({ unpaid }) => unpaid);
+    await noteEnd(business, records, isUnpaid ? wasNotPaid : 'It ended at the card service');
+  }
+
+  // A payment sheet may have stood open meanwhile
+  const late = matters.kind('paid after the end', (_answer, id) => late.settle(id));
+  documents.react('paid after the end', 'subscriptionPayments/{id}', async ({ before, after, params }) => {
+    const record = find(documents, 'subscriptions', after?.['subscription']?.id) as SubscriptionRecord | null;
+    const { amount_paid: cents, currency }: Data = after?.['invoice']?.data?.object ?? {};
+    if (before || after?.['status'] === 'failed' || !cents || record?.reasonWhyCancelled !== wasNotPaid) return;
+    if (after!['date'] < record.cancelledDate!) return;
+    await late.raise({
+      about: params['id']!,
+      heading: `${nameOf(record)} paid for “${record.subscribableTitle}” after it had ended`,
+      line: `Please give ${priceText(documents, fromCents(cents), { ...record, currency })} back at the card service, or let them subscribe again for free.`,
+      route: `/controls/users/${record.uid}/subscriptions`,
+      answers: [{ id: 'done', label: 'Done' }],
+    });
+  });
+
   return {
     note,
+    end,
 
     /** The same, and ends what nobody has paid for in time. Whether there is still something to look after. */
     async follow(theirs: CardMembership): Promise<boolean> {
@@ -85,7 +110,7 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
         if (!isOver) return !!theirs.unpaid;
         await provider(id).endSubscription(id);
       }
-      await noteEnd(business, active(id), wasNotPaid);
+      await end(id, theirs.endedUnpaid);
       return false;
     },
   };

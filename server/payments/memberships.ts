@@ -7,8 +7,8 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { successorOf } from '../merging/successor.ts';
-import { type watchArrears, wasNotPaid } from './arrears.ts';
-import { cardSubscription, endLater, noteEnd, recordsOf } from './card-subscriptions.ts';
+import type { watchArrears } from './arrears.ts';
+import { cardSubscription, endLater, recordsOf } from './card-subscriptions.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { areReal, eachDay } from './each-day.ts';
 import { type Difference, changedThere, deletedHere, endedThere, unknownOnes, unknownThere } from './membership-questions.ts';
@@ -57,9 +57,8 @@ export async function followMemberships(
     await documents.write([questions.settled(id), { type: 'update', path, changes: [['asked', others]] }]);
   });
 
-  async function follow(id: string, found: Difference) {
-    const isUnpaid = held(id).some(({ unpaid }) => unpaid);
-    if (found === 'ended') await noteEnd(business, held(id), isUnpaid ? wasNotPaid : 'It ended at the card service');
+  async function follow(id: string, found: Difference, theirs?: CardMembership | null) {
+    if (found === 'ended') await arrears.end(id, theirs?.endedUnpaid);
     else if (found.startsWith('deleted ')) await endLater(business, id, find(documents, 'users', payerIn(found)));
     else await documents.write(held(id).flatMap((record) => onPlan(record, planIn(found))));
   }
@@ -121,7 +120,7 @@ export async function followMemberships(
         const now = documents.read(`subscriptions/${record.id}`);
         if (!found || now?.['status'] !== 'active' || now['planId'] !== record.planId) continue;
         if (found === 'unknown' || !before?.isComplete || before.asked[id]) asked[id] = found;
-        else await follow(id, found);
+        else await follow(id, found, theirs);
       } catch (error) {
         failures.push(error);
         if (before?.asked[id]) asked[id] = before.asked[id];

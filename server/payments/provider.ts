@@ -117,6 +117,8 @@ export interface CardMembership extends StripeSubscription {
   card: string | null;
   /** It collects nothing meanwhile. */
   isPaused: boolean;
+  /** The provider has ended it, as nobody paid. */
+  endedUnpaid: boolean;
   unpaid: UnpaidInvoice | null;
 }
 

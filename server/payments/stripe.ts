@@ -381,6 +381,7 @@ function membership(subscription: Stripe.Subscription): CardMembership {
     plans: items.data.map(({ price }) => price.id),
     card: card ? idOf(card) : null,
     isPaused: !!pause_collection,
+    endedUnpaid: subscription.cancellation_details?.reason === 'payment_failed',
     unpaid: unpaidOf(subscription),
   };
 }

@@ -403,7 +403,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   }
 
   function membership(subscription: Subscription): CardMembership {
-    const { id, status, customer, start, plan, card, next = seconds() + day } = subscription;
+    const { id, status, customer, start, plan, card, refusals, next = seconds() + day } = subscription;
     const unpaid = () => ({ amount: dueOf(subscription), currency: found('plan', plan).currency, next: new Date(next * 1000) });
     return {
       id,
@@ -413,6 +413,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       plans: [plan],
       card,
       isPaused: false,
+      endedUnpaid: status === 'canceled' && refusals >= mostRefusals,
       unpaid: status === 'past_due' ? unpaid() : null,
     };
   }
