@@ -112,6 +112,8 @@ test('settings are extended or replaced, but members never pay somebody else', (
     changedSettings(asset({ type: 'features_menu', setValue: 'pages', asset: menu, ...own }), existing, null, here)?.fields;
   const installed = { title: 'Book', availableAt: here.locations };
   assert.deepEqual(list({ method: 'update' }, { pages: [{ title: 'Shop' }] }), { pages: [{ title: 'Shop' }, installed] });
+  const came = { pages: [{ title: 'Shop' }, installed, { title: 'Help' }] };
+  assert.deepEqual(list({ method: 'update' }, came), came, 'an earlier try came through, and its answer was lost');
   assert.deepEqual(list({ method: 'set' }, { pages: [{ title: 'Shop' }] }), { pages: [installed] });
   assert.deepEqual(list({ method: 'update', type: 'tabs', setValue: 'tabs' }, { tabs: [{}] }), { tabs: [installed] });
 

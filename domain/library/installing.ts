@@ -148,10 +148,14 @@ export function changedSettings(
   return { whole: false, fields: { [field]: goesBehind ? behind(existing[field] ?? [], (data as unknown[]) ?? [], type) : data } };
 }
 
-/** Appends without duplicates. A discount code that is there twice would still work after staff have removed it. */
+/**
+ * An earlier try may have come through although its answer was lost, so what is all there already isn't added again. A discount code is never
+ * there twice: it would still work after staff have removed it.
+ */
 function behind(list: readonly unknown[], more: readonly unknown[], type: string | null): unknown[] {
-  const known = new Set(type === 'discount_codes' ? list.map(textOf) : []);
-  return [...list, ...more.filter((item) => !known.has(textOf(item)))];
+  const known = new Set(list.map(textOf));
+  const lacking = more.filter((item) => !known.has(textOf(item)));
+  return [...list, ...(type === 'discount_codes' || !lacking.length ? lacking : more)];
 }
 
 /** The free times of appointments are the backend's work. */
