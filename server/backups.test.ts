@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import {
+import fs, {
   cpSync,
   existsSync,
   mkdirSync,
@@ -14,6 +14,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -224,6 +225,26 @@ for (const isApart of [false, true]) {
     assert.equal(ends.at(-1), 0, 'every step has been tried');
   });
 }
+
+test('the app starts with the old data also where it may not delete what root has begun to restore', async (t) => {
+  const data = copyOf(late, 'begun-by-root');
+  assert.equal((await run('restore', data, [early], endedByForce)).end, 'SIGKILL');
+  const refuses = t.mock.method(fs, 'rmSync', (path: string) => {
+    throw Object.assign(new Error(), { code: 'EACCES', path });
+  });
+  const told = t.mock.method(console, 'warn', () => {});
+  syncBuiltinESMExports();
+  try {
+    open(data);
+  } finally {
+    refuses.mock.restore();
+    syncBuiltinESMExports();
+  }
+  assert.match(String(told.mock.calls[0]?.arguments[0]), /left a copy in ".*restore-copy"/);
+  assert.equal(timeIn(data), 'late');
+  open(data);
+  assert.ok(!existsSync(join(data, 'restore-copy')));
+});
 
 test('where there was no data, no empty business opens after a restore that has failed', async () => {
   const data = join(folder, 'new');

@@ -32,7 +32,12 @@ export function openDatabase(dataDir: string | null): { db: DatabaseSync; close(
   const log = sizeOf(`${file}-wal`);
   try {
     checkRestored(dataDir);
-    removeCopy(dataDir);
+    try {
+      removeCopy(dataDir);
+    } catch (error) {
+      const { path } = error as NodeJS.ErrnoException;
+      console.warn(`An interrupted restore has left a copy in "${path}", which this user can't delete. Root can, and it takes only room.`);
+    }
     // Don't create a new database here: the write-ahead log may still hold the old one's data.
     if (sizeOf(file) === 0 && (log || existsSync(join(dataDir, 'files')))) throw new StartError(damaged(file, 'it is empty'));
     const db = new DatabaseSync(file);
