@@ -19,10 +19,12 @@ export function createCommands({ functions, http, settings }: Pick<Business, 'fu
   const file = join(settings.dataDir, commandFile);
   const key = randomBytes(32).toString('hex');
   http.addHook('onListen', async () => {
-    const { port } = http.server.address() as AddressInfo;
+    const { address, family, port } = http.server.address() as AddressInfo;
+    // With HOST, it may answer at that address alone
+    const host = ['::', '0.0.0.0'].includes(address) ? 'localhost' : family === 'IPv6' ? `[${address}]` : address;
     // An older one may be open to others
     rmSync(file, { force: true });
-    writeFileSync(file, JSON.stringify({ url: `http://localhost:${port}/functions/app/answer`, key }), { mode: 0o600 });
+    writeFileSync(file, JSON.stringify({ url: `http://${host}:${port}/functions/app/answer`, key }), { mode: 0o600 });
   });
   http.addHook('onClose', async () => rmSync(file, { force: true }));
   return {

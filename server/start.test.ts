@@ -45,8 +45,10 @@ test('an owner who is locked out gets a link for a new password where the app ru
   await first.open;
   first.kill('SIGTERM');
   await first.ended;
-  const business = start({ DATA_DIR, OWNER_EMAIL: 'me@example.com', OWNER_PASSWORD: 'forgotten' });
-  const url = await business.open;
+  // Nothing listens at "localhost" then
+  const HOST = '127.0.0.2';
+  const business = start({ DATA_DIR, HOST, OWNER_EMAIL: 'me@example.com', OWNER_PASSWORD: 'forgotten' });
+  const url = (await business.open).replace('localhost', HOST);
   assert.match(business.text(), /OWNER_EMAIL names no account: "me@example\.com"/);
   const command = (email: string) =>
     promisify(execFile)(process.execPath, [join(import.meta.dirname, '../scripts/password.ts'), email], {
