@@ -83,8 +83,8 @@ async function bring(source: string, folder: string, isTrial: boolean) {
   removeCopy(folder);
   const aside = `before-${new Date().toISOString().replace(/\D/g, '').slice(0, 17)}`;
   const note: RestoreNote = { source, isTrial, aside, isApart: false };
-  writeNote(folder, note);
   try {
+    writeNote(folder, note);
     await copy(folder, note);
   } catch (error) {
     removeCopy(folder);

@@ -1,13 +1,24 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { chmodSync, copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { systemClock } from './clock.ts';
-import { openDatabase } from './database.ts';
+import { holdFolder, openDatabase } from './database.ts';
 import { openDocuments } from './documents/documents.ts';
 
 const fill = `CREATE TABLE large (text);
@@ -73,6 +84,16 @@ test('what is deleted leaves the disk, while the app runs, and from a file of be
   }
   assert.ok(size() < 20_000_000, `${size()} bytes`);
   close();
+});
+
+test('a folder is held without a byte on its disk, so that room can be made on a full one', (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'held-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const lock = holdFolder(folder);
+  assert.throws(() => holdFolder(folder), /in use by another running business/);
+  assert.deepEqual(readdirSync(folder), ['lock.db']);
+  assert.equal(statSync(join(folder, 'lock.db')).size, 0);
+  lock.close();
 });
 
 test('on a full disk searches go on, and so does the app', async (t) => {

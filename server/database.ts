@@ -116,7 +116,8 @@ export function holdFolder(dataDir: string): DatabaseSync {
   // A start that is refused holds it for a moment
   const lock = new DatabaseSync(join(dataDir, 'lock.db'), { timeout: 1000 });
   try {
-    lock.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
+    // Without a journal on the disk: a full one can be held, too, and then made room on
+    lock.exec('PRAGMA journal_mode = MEMORY; PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
     return lock;
   } catch {
     lock.close();
