@@ -9,16 +9,16 @@ import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
-import { buildFor, takeOver } from '../server/building/build.ts';
+import { buildFor, takeArrived } from '../server/building/build.ts';
 import { StartError } from '../server/settings.ts';
 
 /** How the commands there end that can't do their work. `ssh` has an end of its own for a server that it doesn't reach. */
 const ends = { noFolder: 81, notOwner: 82, nothingWanted: 83, noConnection: 255 };
 
 try {
-  const [target] = process.argv.slice(2);
+  const [target, sources = ''] = process.argv.slice(2);
   if (!target) throw new StartError('Say where the app runs: npm run bring -- name@server.example.com:/srv/studio');
-  if (target === '--arrived') takeOver();
+  if (target === '--arrived') takeArrived(sources);
   else await bring(target);
 } catch (error) {
   console.error(error instanceof StartError ? error.message : error);
@@ -55,7 +55,9 @@ async function bring(target: string) {
   const built = await buildFor(asked.stdout);
   console.log('Bringing it there …');
   const pack = spawn('tar', ['-czf', '-', '-C', built, '.'], { stdio: ['ignore', 'pipe', 'inherit'] });
-  const arrival = 'rm -rf dist/next && mkdir -p dist/next && tar -xzf - -C dist/next && node_modules/.bin/node scripts/bring.ts --arrived';
+  const { sources } = JSON.parse(asked.stdout) as { sources: string };
+  const open = `node_modules/.bin/node scripts/bring.ts --arrived ${sources}`;
+  const arrival = `rm -rf dist/next && mkdir -p dist/next && tar -xzf - -C dist/next && ${open}`;
   const unpack = spawn(...there(arrival), { stdio: ['pipe', 'inherit', 'inherit'] });
   const end = once(unpack, 'exit') as Promise<[number | null]>;
   // Where it breaks off, the other end says why

@@ -41,7 +41,7 @@ test('a folder with the line ends of Windows has the same version, and one with 
 });
 
 test('an app that is open during an update still finds its files, and nobody gets an old one for a new one', async (t) => {
-  const { takeOver, write, read, has } = await project(t, {
+  const { takeArrived, takeOver, write, read, has } = await project(t, {
     'dist/app/index.html': 'old',
     'dist/app/main-12345678.js': 'old',
     'dist/app/assets/maps/countries.json': 'countries',
@@ -50,7 +50,11 @@ test('an app that is open during an update still finds its files, and nobody get
     'dist/next/index.html': 'new',
     'dist/next/assets/maps/towns.txt': 'new',
   });
-  takeOver('second');
+  // Settings may change while another computer builds
+  write('dist/app.wanted', '{ "sources": "second" }');
+  assert.throws(() => takeArrived('first'), /Another app is needed here by now/);
+  assert.equal(read('dist/app/index.html'), 'old');
+  takeArrived('second');
   assert.equal(read('dist/app/index.html'), 'new');
   assert.equal(read('dist/before/assets/maps/countries.json'), 'countries');
   assert.ok(has('dist/before/main-12345678.js'));

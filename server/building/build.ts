@@ -76,8 +76,15 @@ async function build(record: object, visited = false): Promise<void> {
   throw new StartError(`The app can't be built:\n${signal ? reason : report}`);
 }
 
+/** Opens what another computer has brought, unless it was made for settings or a version that have changed meanwhile. */
+export function takeArrived(sources: string) {
+  if ((JSON.parse(readFileSync(wanted, 'utf8')) as { sources: string }).sources !== sources)
+    throw new StartError('Another app is needed here by now, after an update or a new setting. Give the same command again.');
+  takeOver(sources);
+}
+
 /** Opens what lies in `next` to everybody. */
-export function takeOver(sources = (JSON.parse(readFileSync(wanted, 'utf8')) as { sources: string }).sources) {
+export function takeOver(sources: string) {
   if (!existsSync(join(next, 'index.html'))) throw new StartError('The new app is not complete.');
   finishUpdate();
   if (existsSync(output)) renameSync(output, old);
