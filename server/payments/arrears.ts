@@ -60,16 +60,24 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
     return `Your card could not pay ${price} for “${record.subscribableTitle}”. Please choose another one here. ${then}`;
   }
 
+  /** Somebody may have the same twice. */
+  function pageOf({ id, uid, subscribableId }: SubscriptionRecord): string {
+    const own = documents.query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: uid }], order: [] });
+    return own.some((one) => one['id'] !== id && one['subscribableId'] === subscribableId && one['status'] === 'active')
+      ? id
+      : subscribableId;
+  }
+
   // In the transaction that says so, or two who find it out at once would both tell
   documents.guard('subscriptions/{id}', ({ before, after }) => {
     if (before?.['status'] !== 'active' || !after) return;
     const record = after as SubscriptionRecord;
     const { uid, subscribableId, subscribableTitle, unpaid, status, reasonWhyCancelled } = record;
-    const tell = (text: string, route: string) => {
-      const message = messageTo(business, uid, text, `/subscriptions/${route}/${subscribableId}`);
+    const tell = (text: string, page: string, id = subscribableId) => {
+      const message = messageTo(business, uid, text, `/subscriptions/${page}/${id}`);
       if (message) void outbox.send(message);
     };
-    if (status === 'active' && unpaid && !before['unpaid']) tell(wordsOfStaff() ?? refusal(record, unpaid), 'unsubscribe');
+    if (status === 'active' && unpaid && !before['unpaid']) tell(wordsOfStaff() ?? refusal(record, unpaid), 'unsubscribe', pageOf(record));
     if (status === 'cancelled' && reasonWhyCancelled === wasNotPaid)
       tell(`“${subscribableTitle}” has ended, as it could not be paid. You can subscribe again here.`, 'subscribe');
   });
