@@ -96,10 +96,13 @@ test('a subscription is paid, changed to another plan, not paid any more, and en
     ['9 failed', 'active', ['gold', 'payers']],
     'staff see it, and decide',
   );
+  const heard: string[] = [];
   for (let day = 0; day < 4; day++) {
     clock.move({ days: 1 });
-    await news();
+    heard.push(...(await news()).told);
   }
+  assert.equal(heard.length, 3);
+  assert.match(heard.join(' '), /^Your card could not pay \$9 .* “Gold” has ended, .* We miss you$/);
   assert.partialDeepStrictEqual(stored(), { status: 'cancelled', reasonWhyCancelled: 'It was not paid for any more' });
   assert.deepEqual([groups(), payments().slice(3), await invoiced()], [[], Array(4).fill('9 failed'), [19.5, 9, 9]]);
   assert.equal(newOnes(), 1);
@@ -119,6 +122,6 @@ test('a subscription is paid, changed to another plan, not paid any more, and en
   await news();
   assert.deepEqual(groups(), []);
   clock.move({ days: 62 });
-  assert.deepEqual((await news()).told, ['We miss you', 'Welcome', 'We miss you']);
+  assert.deepEqual((await news()).told, ['Welcome', 'We miss you']);
   assert.deepEqual(await invoiced(), [19.5, 9, 9, 19.5], 'nothing is charged any more');
 });
