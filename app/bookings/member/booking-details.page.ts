@@ -188,10 +188,10 @@ export class BookingDetailsPage {
   );
 
   protected readonly badges = computed((): Badge[] => {
-    const { status, activeDiscountCode, rewardProgramActive, redeemed } = this.booking()!;
+    const { status, inVain, activeDiscountCode, rewardProgramActive, redeemed } = this.booking()!;
     return [
       // other systems have other words
-      statuses[status] ?? [status, 'medium'],
+      status === 'request' && inVain ? ['Not confirmed', 'medium'] : (statuses[status] ?? [status, 'medium']),
       [redeemed && 'Redeemed', 'dark'],
       [activeDiscountCode && 'Discount Code Applied', 'medium'],
       [rewardProgramActive && 'Reward Program Active', 'medium'],

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { type BookingRecord, bookingTitle } from '#domain/bookings';
+import { type BookingRecord, bookingTitle, cameToNothing } from '#domain/bookings';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { UserDetailService } from '../../core/user-detail.service';
@@ -30,12 +30,13 @@ export class BookingsIndex {
 
   protected readonly row = (booking: BookingRecord): MemberRow => {
     const { id, status, number, startTime } = booking;
-    const more = status === 'cancelled' ? '' : (number > 1 ? ` (${number})` : '') + (status === 'request' ? ' - waitlist' : '');
+    const isOff = cameToNothing(booking);
+    const more = isOff ? '' : (number > 1 ? ` (${number})` : '') + (status === 'request' ? ' - waitlist' : '');
     return {
       heading: bookingTitle(booking) + more,
       line: deviceTime(startTime, booking.locationTimezone),
       icon: status === 'confirmed' ? 'checkmark' : 'close',
-      look: status === 'cancelled' ? 'struck' : null,
+      look: isOff ? 'struck' : null,
       press: () => this.details.selectedBooking.set(booking),
       link: `/booking-details?id=${id}`,
     };
