@@ -90,7 +90,9 @@ export async function refundWaitlist(business: Business) {
       { field: 'startTime', op: '<' as const, value: end },
     ];
     const where = [same('bookableId', booking.bookableId), same('status', 'request'), ...around];
-    for (const one of documents.query({ collection: 'bookings', where, order: [] }) as BookingRecord[]) {
+    for (const path of documents.paths({ collection: 'bookings', where, order: [] })) {
+      // As it is by now: staff may confirm this one as well
+      const one = documents.read(path) as BookingRecord;
       const over = overAt(one);
       const isOwn = !!one.uid && one.uid === booking.uid;
       // staff who have noted it since then knew

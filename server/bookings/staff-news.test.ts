@@ -48,8 +48,8 @@ test('staff hear of appointments that they have to confirm, and of what members 
 
 test('who has asked for an hour that somebody else gets hears of it, and has the money back', async () => {
   await using business = await staffed();
-  const { as, booking, change, clock, documents, matters, news, pay, sam, store } = business;
-  const [anna, ben, cleo] = [await business.member(), await business.member(), await business.member()];
+  const { as, booking, change, check, clock, documents, matters, news, pay, sam, store } = business;
+  const [anna, ben, cleo, dora] = [await business.member(), await business.member(), await business.member(), await business.member()];
   const { bookableItems } = documents.read('bookables/bookables/bookables/advice')!['ongoingOptions'];
   const terms = { autoConfirm: false, allowUserMarkPaid: true, statusNotifications: [] };
   await change('advice', ...Object.entries(terms), ['ongoingOptions.bookableItems', [{ ...bookableItems[0], price: 20 }]]);
@@ -68,7 +68,10 @@ test('who has asked for an hour that somebody else gets hears of it, and has the
 
   clock.move({ seconds: 1 });
   const noted = await store(sam, { ...cleos, id: 'noted', paid: false, sentAt: clock.now() });
+  const doras = booking(dora, { ...talk, startTime: later });
+  assert.equal(await check(dora, doras), null);
   await as(sam, bens, { status: 'confirmed' });
+  await assert.rejects(store(dora, doras), /no longer available/, 'she was paying meanwhile');
   const why = 'The time that you asked for has been given to somebody else. advice - talk : Wed 9 Jan,';
   assert.deepEqual((await news()).sort(), [
     `${why} 6:00 PM. Please ask staff for the $20 that you paid.`,

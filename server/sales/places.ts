@@ -48,6 +48,8 @@ export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offe
   if (!isAppointment) judgeDate(booking, offer, reserved ? null : change.time);
   else if (!(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
   else if (!reserved) judgeTime(documents, offer, booking.startTime, change.time, taken);
+  // nobody keeps an hour by asking for it
+  else if (reserved['status'] === 'request' && !isFree(documents, bookable, item, booking.startTime, taken)) refuse(gone.appointment);
   if (isOnce(bookable)) judgeOnlyOne(sale, booking);
 
   const { number, held } = isAppointment ? { number: 0, held: 0 } : placesOf(documents, bookable, item, change.time, taken);
