@@ -4,6 +4,7 @@ import { type BookableItem, type BookableRecord, type BookableRule, newBookable 
 import {
   type OldDates,
   asRule,
+  datesInPlaceOf,
   dueIn,
   isSameOccurrence,
   missingIn,
@@ -171,4 +172,22 @@ test('a date is repeated at the same time of day, and pauses are made of classes
   const pauses = pausesForClasses([yoga, { ...yoga, availableAt: 'there' }, { ...yoga, type: 'event' }], 'here', () => 'id');
   const pause = { name: 'Yoga - rule', id: 'id', start: '18:0', duration: 60 };
   assert.deepEqual(pauses, [{ ...pause, day: 'monday' }, { ...pause, day: 'wednesday' }]); // prettier-ignore
+});
+
+test('a class that another one is merged into keeps the dates that somebody has booked', () => {
+  const date = (id: string, day: number, more: Partial<BookableItem> = {}): BookableItem => ({
+    id,
+    name: id,
+    price: 0,
+    capacity: 10,
+    number: 0,
+    startTime: new Date(Date.UTC(2030, 0, day)),
+    ...more,
+  });
+  const bookableItems = [date('booked', 1, { number: 2, configId: 'old' }), date('empty', 2), date('both', 3, { number: 1 }), date('open', 4, { capacity: null })]; // prettier-ignore
+  const into = (autoConfirm: boolean) => ({ autoConfirm, recurringOptions: { eventMaxCapacity: null, bookableItems } });
+  const merged = [date('both', 5), date('new', 2)];
+  const ids = (autoConfirm: boolean) => datesInPlaceOf(merged, into(autoConfirm)).map(({ id }) => id);
+  assert.deepEqual([ids(true), ids(false)], [['booked', 'new', 'both'], ['booked', 'new', 'open', 'both']]); // prettier-ignore
+  assert.equal(datesInPlaceOf(merged, into(true))[0]!.configId, null);
 });

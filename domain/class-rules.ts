@@ -55,6 +55,18 @@ export function occurrencesOf(rules: readonly BookableRule[], zone: string, now:
 export const byStart = (items: readonly BookableItem[]): BookableItem[] =>
   items.toSorted((a, b) => (a.startTime?.getTime() ?? 0) - (b.startTime?.getTime() ?? 0));
 
+/** The dates of a class that staff merge into another one. Of the other's own dates, those stay that somebody may have booked. */
+export function datesInPlaceOf(
+  merged: readonly BookableItem[],
+  into: Pick<BookableRecord, 'autoConfirm' | 'recurringOptions'>,
+): BookableItem[] {
+  const known = new Set(merged.map(({ id }) => id));
+  // whoever waits for staff to decide isn't counted
+  const isBooked = ({ number, capacity }: BookableItem) => !!number || (!capacity && !into.autoConfirm);
+  const booked = into.recurringOptions.bookableItems.filter((item) => !known.has(item.id) && isBooked(item));
+  return byStart([...merged, ...booked.map((item) => ({ ...item, configId: null }))]);
+}
+
 const isNear = (a: Date | null | undefined, b: Date | null | undefined) => !!a && !!b && Math.abs(a.getTime() - b.getTime()) < minute;
 
 /** Whether two dates are the same one of a rule. */
