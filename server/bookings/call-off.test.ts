@@ -6,6 +6,7 @@ import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { type BookableRecord, calledOff, newBookable, withItems } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
+import { mattersPath } from '#domain/matters';
 import { type Person, put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { hour, later } from '../../tests/studio.ts';
@@ -63,6 +64,32 @@ test('a class that is called off: everybody hears of it, and has back what was p
 
   await until(later);
   assert.deepEqual(await news(), ['yoga - other begins at 6:00 PM.']);
+});
+
+test('whom staff have to tell or pay back stands on their dashboard, and one who can’t be cancelled holds up nobody', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  await using business = await openStudio();
+  const { booking, call, db, documents, done, until } = business;
+  const [anna, staff] = [await business.member(), await business.member('staff')];
+  const its = { ...booking(anna), bookableItem: { name: 'mon', price: 20 }, bookableName: 'yoga', startTime: later, endTime: after(hour) };
+  const cash = { paid: true, paymentMethod: 'cash', paymentAmount: 20 };
+  await documents.write([
+    ...copies(anna.uid, 'cash').map((path) => put(path, { ...its, ...cash, firstName: 'anna' })),
+    put('bookings/a-stuck', its),
+    put('bookings/walk-in', { ...its, uid: null, firstName: 'walter' }),
+    { type: 'delete', path: 'bookings/eight' },
+  ]);
+  await done();
+  db.exec("CREATE TRIGGER stuck BEFORE UPDATE ON documents WHEN old.id = 'a-stuck' BEGIN SELECT RAISE(ABORT, 'stuck'); END");
+  await call('stripeExpressApp/bookings/callOff', { bookableId: 'yoga', dates: ['mon'] }, staff);
+  await done();
+  const statusOf = (id: string) => documents.read(`bookings/${id}`)!['status'];
+  assert.deepEqual(['a-stuck', 'cash', 'walk-in'].map(statusOf), ['confirmed', 'cancelled', 'cancelled']);
+  const matters = documents.query({ collection: mattersPath, where: [], order: [] }).map(({ heading }) => heading);
+  assert.deepEqual(matters.sort(), ['Anna gets $20 back', 'Walter doesn’t know that yoga - mon is off']);
+  db.exec('DROP TRIGGER stuck');
+  await until(after(-hour));
+  assert.equal(statusOf('a-stuck'), 'cancelled');
 });
 
 test('what is called off at the last moment, and done when it should have begun: who was checked in hears of it, too', async (context) => {

@@ -3,7 +3,7 @@
 import { type BookableRecord, bookablesPath, itemsOf, optionsOf } from '#domain/bookables';
 import { type BookingRecord, type LeftByHand, copyOfBookable, isToCome } from '#domain/bookings';
 import { type Condition, type Operator, type Write, newId } from '#domain/documents';
-import { fromCents } from '#domain/money';
+import { fromCents, sum } from '#domain/money';
 import { wayToPay } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { type Business, CallError, type Caller } from '../business.ts';
@@ -13,6 +13,7 @@ import { inBatches } from '../in-batches.ts';
 import { canBeTold } from '../messages/member-message.ts';
 import { same } from './occupancy.ts';
 import { givingAllBack } from './refund-waitlist.ts';
+import { leavingToStaff } from './untold.ts';
 
 const kind = 'bookings of what was called off';
 
@@ -26,6 +27,7 @@ interface CalledOff {
 
 export function callOff(business: Business) {
   const { clock, documents, functions, jobs } = business;
+  const untold = leavingToStaff(business, 'not told that it is off', 'is off');
 
   async function bookingsOf({ bookableId, dates, at }: CalledOff): Promise<BookingRecord[]> {
     const its: Condition[] = [
@@ -76,10 +78,17 @@ export function callOff(business: Business) {
     },
   });
 
+  /** What goes back by itself, and what only staff can give. */
+  function settling(booking: BookingRecord) {
+    const { fields, later, writes } = givingAllBack(business, booking);
+    const owed = fromCents(paymentIn('bookings', { ...booking, ...fields }).left - later);
+    const due = owed ? { refundDue: sum([fields.refundedAmount ?? 0, owed]) } : null;
+    return { owed, writes, fields: { ...fields, ...due } };
+  }
+
   function byHand(booking: BookingRecord): LeftByHand[] {
     const { id, uid, firstName, lastName, paymentMethod } = booking;
-    const { fields, later } = givingAllBack(business, booking);
-    const owed = fromCents(paymentIn('bookings', { ...booking, ...fields }).left - later);
+    const { owed } = settling(booking);
     const how = wayToPay(paymentMethod, booking).name;
     const isTold = canBeTold(business, uid);
     return owed || !isTold ? [{ id, firstName, lastName, owed, paymentMethod: how, isTold }] : [];
@@ -88,13 +97,21 @@ export function callOff(business: Business) {
   jobs.handle(kind, async (data) => {
     // Earlier versions didn't say when
     const off = { at: clock.now(), ...data } as CalledOff;
+    const failures: unknown[] = [];
     for (const { id } of await bookingsOf(off)) {
       // As it is by now
       const booking = documents.read(`bookings/${id}`) as BookingRecord | null;
       if (!booking || !isToCome(booking, off.at)) continue;
-      const { writes, fields } = givingAllBack(business, booking);
-      const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, ...fields };
-      await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled)]);
+      // One that can't be cancelled keeps nobody else from hearing of it
+      try {
+        const { writes, fields } = settling(booking);
+        const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, ...fields };
+        // Also on the dashboard: the answer to whoever called it off may have been lost
+        await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled), ...untold(booking)]);
+      } catch (failure) {
+        failures.push(failure);
+      }
     }
+    if (failures.length) throw failures[0];
   });
 }

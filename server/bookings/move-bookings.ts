@@ -1,20 +1,18 @@
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
-import { type BookingRecord, bookedTime, bookingTitle } from '#domain/bookings';
-import type { Write } from '#domain/documents';
+import { type BookingRecord, bookedTime } from '#domain/bookings';
 import { textOf } from '#domain/encoding';
-import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { locationOfBookable } from '../locations/location-of.ts';
-import { canBeTold } from '../messages/member-message.ts';
 import { same } from './occupancy.ts';
+import { leavingToStaff } from './untold.ts';
 
 const moved = 'bookings of what has moved';
 
 /** When staff move a date, or a bookable to another location, the bookings move along. Returns a function that has those of one do so. */
 export function moveBookings(business: Business, isOwn: () => boolean) {
-  const { documents, jobs, clock, matters } = business;
-  const untold = matters.kind('not told of a move', (_answer, about) => untold.settle(about));
+  const { documents, jobs, clock } = business;
+  const untold = leavingToStaff(business, 'not told of a move', 'has moved');
 
   const follow = (id: string, itemId?: string) =>
     void jobs.schedule({ kind: moved, key: itemId ? `${id}/${itemId}` : id, at: clock.now(), data: { id, itemId } });
@@ -42,20 +40,6 @@ export function moveBookings(business: Business, isOwn: () => boolean) {
     return { ...time, ...(!isOver && location.id && { location: location.id, locationTimezone: location.openingHoursTz }) };
   }
 
-  /** Who has no account hears of it from staff, once for all dates of a class. */
-  function naming(booking: BookingRecord): Write[] {
-    const { id, uid, bookableId, status, startTime, phone } = booking;
-    if (status !== 'confirmed' || !startTime || startTime <= clock.now() || canBeTold(business, uid)) return [];
-    const matter = untold.raised({
-      about: `${bookableId}/${uid ?? id}`,
-      heading: `${nameOf(booking)} doesn’t know that ${bookingTitle(booking)} has moved`,
-      line: `They have no account. Please tell them${phone ? `: ${phone}` : '.'}`,
-      route: uid ? `/controls/users/${uid}/bookings` : `/staffDetailBooking?id=${id}`,
-      answers: [{ id: 'told', label: 'They know' }],
-    });
-    return [matter];
-  }
-
   jobs.handle(moved, async ({ id, itemId }) => {
     const where = itemId
       ? [same('bookableId', id), same('bookableItemId', itemId)]
@@ -68,7 +52,9 @@ export function moveBookings(business: Business, isOwn: () => boolean) {
       );
       if (!changes.length) continue;
       const fields = Object.fromEntries(changes);
-      await documents.write([...changeCopies(documents, 'bookings', booking, fields), ...naming({ ...booking, ...fields })]);
+      const now = { ...booking, ...fields };
+      const comes = now.status === 'confirmed' && now.startTime && now.startTime > clock.now();
+      await documents.write([...changeCopies(documents, 'bookings', booking, fields), ...(comes ? untold(now) : [])]);
     }
   });
 
