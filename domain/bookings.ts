@@ -205,6 +205,9 @@ export const gone = {
   item: "This can't be booked any more.",
 };
 
+/** When a class has moved to another location since somebody saw it. */
+export const isElsewhere = 'This takes place somewhere else now. Please look at it again.';
+
 export const costsNow = (price: string) => `This booking costs ${price} now. Please look at it again.`;
 
 /** Whether members can still book something that begins at this time. Staff may set a limit before or after the start. */

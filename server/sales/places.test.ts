@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
 import { put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { later } from '../../tests/studio.ts';
@@ -44,4 +45,19 @@ test('who begins to pay in time gets the place, though booking closes meanwhile'
   await until(new Date(later.getTime() + 30_000));
   await assert.rejects(store(ben, booking(ben, { startTime: later })), refused);
   assert.equal((await store(anna, annas))['status'], 'confirmed');
+});
+
+test('a class that moves to another location while somebody pays is refused to them', async () => {
+  await using business = await openStudio();
+  const { booking, change, check, documents, done, store } = business;
+  await change('yoga', ['inappPayment', 'optional']);
+  const anna = await business.member();
+  const annas = booking(anna, { startTime: later });
+  assert.equal(await check(anna, annas), null);
+  const [here] = documents.query({ collection: locationsPath, where: [], order: [] });
+  await documents.write([put(`${locationsPath}/north`, { ...here, id: 'north', default: false })]);
+  await change('yoga', ['availableAt', 'north']);
+  await done();
+  await assert.rejects(store(anna, annas), /somewhere else/);
+  assert.equal((await store(anna, annas))['location'], 'north', 'who has read that may book it');
 });

@@ -1,7 +1,7 @@
 /** Whether there is a place at that time, for new bookings and for those that are moved. */
 
 import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
-import { type BookingRecord, bookedTime, bookingTitle, gone, isStillOffered, mostPlaces } from '#domain/bookings';
+import { type BookingRecord, bookedTime, bookingTitle, gone, isElsewhere, isStillOffered, mostPlaces } from '#domain/bookings';
 import { bookingStatus, peopleOf } from '#domain/capacity';
 import { type Data, DocumentError } from '#domain/documents';
 import { textOf } from '#domain/encoding';
@@ -43,6 +43,7 @@ export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offe
   const { documents, change, uid, paying } = sale;
   const { bookable, item } = offer;
   const reserved = reservedFor(sale, booking);
+  if (reserved && reserved['location'] !== sale.location) refuse(isElsewhere);
   const taken = { others: paying.others(uid, 'bookings'), except: booking.id };
   const isAppointment = bookable.type === 'ongoing';
   if (!isAppointment) judgeDate(booking, offer, reserved ? null : change.time);

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, bookablesPath, newAppointmentItem, newBookable, newClassItem } from '#domain/bookables';
-import { type BookingRecord, claimsFor, gone } from '#domain/bookings';
+import { type BookingRecord, claimsFor, gone, isElsewhere } from '#domain/bookings';
 import { newDiscountCode } from '#domain/discounts';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
@@ -101,6 +101,8 @@ test('an appointment whose time has gone waits for another one, and what is gone
   const seen = { bookable: withTalk, items: [talk], time: new Date(clock.now().getTime() - hour) };
   const now = await fresh(seen, 1, backend);
   assert.deepEqual([difference(seen, now, alone, String), now.time], [gone.appointment, null]);
+  const moved = { ...seen, bookable: { ...withTalk, availableAt: 'elsewhere' } };
+  assert.equal(difference(seen, moved, alone, String), isElsewhere);
   await store(advice);
   assert.equal(difference(seen, await fresh(seen, 1, backend), alone, String), gone.item);
 });

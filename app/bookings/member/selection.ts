@@ -1,5 +1,5 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
-import { type BookingRecord, bookedTime, bookingPrice, costsNow, gone, newBooking } from '#domain/bookings';
+import { type BookingRecord, bookedTime, bookingPrice, costsNow, gone, isElsewhere, newBooking } from '#domain/bookings';
 import type { DiscountCode } from '#domain/discounts';
 import { sum } from '#domain/money';
 import { bookingStatus } from '#domain/capacity';
@@ -77,6 +77,7 @@ export function difference(seen: Selection, now: Selection, choices: Choices, mo
   const [before, after] = [seen, now].map((selection) => partsOf(selection, choices)) as [Part[], Part[]];
   const promised = (parts: Part[]) => textOf(parts.map(({ item, startTime, status }) => [item.id, startTime, status]));
   if (promised(before) !== promised(after)) return gone.place;
+  if (seen.bookable.availableAt !== now.bookable.availableAt) return isElsewhere;
   const price = subtotalOf(after);
   return price === subtotalOf(before) ? null : costsNow(money(price));
 }
