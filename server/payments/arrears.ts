@@ -37,9 +37,13 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
     return { since: known?.since ?? now, amount: fromCents(amount), currency, next, ends };
   }
 
-  /** Brings the records in line with what is unpaid at the card service. */
-  async function note(theirs: CardMembership): Promise<void> {
+  /**
+   * Brings the records in line with what is unpaid at the card service. What is `new` comes from a job alone: right after a refusal the
+   * service doesn't know yet when it tries again.
+   */
+  async function note(theirs: CardMembership, which: 'known' | 'new' = 'known'): Promise<void> {
     for (const record of active(theirs.id)) {
+      if (which === 'known' && !record.unpaid) continue;
       const unpaid = theirs.unpaid && !isPaused(business, theirs, record) ? arrearsOf(theirs.unpaid, record.unpaid) : null;
       if (textOf(unpaid) !== textOf(record.unpaid ?? null))
         await documents.write(changeCopies(documents, 'subscriptions', record, { unpaid }));
@@ -113,7 +117,7 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
     async follow(theirs: CardMembership): Promise<boolean> {
       const { id } = theirs;
       if (!hasEnded(theirs)) {
-        await note(theirs);
+        await note(theirs, 'new');
         const isOver = active(id).some(({ unpaid }) => unpaid?.ends && unpaid.ends <= clock.now());
         if (!isOver) return !!theirs.unpaid;
         await provider(id).endSubscription(id);
