@@ -9,8 +9,11 @@ export function ownSubscriptions() {
   return {
     /** Until then nobody can say what may still be offered. */
     loading: computed(() => !auth.viewerKnown() || (auth.uid() !== null && auth.loadingSubscriptions())),
-    /** By what it is for, or by its own id: somebody may have the same twice. */
-    to: (id: string): SubscriptionRecord | undefined => auth.mySubscriptions().find((one) => [one.subscribableId, one.id].includes(id)),
+    /** By what it is for, or by its own id. Of two that are for the same, it is the one that is still to be paid. */
+    to: (id: string): SubscriptionRecord | undefined => {
+      const named = auth.mySubscriptions().filter((one) => [one.subscribableId, one.id].includes(id));
+      return named.find(({ unpaid }) => unpaid) ?? named[0];
+    },
     isTwice: (id: string) => auth.mySubscriptions().filter(({ subscribableId }) => subscribableId === id).length > 1,
   };
 }
