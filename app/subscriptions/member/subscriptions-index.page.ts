@@ -12,7 +12,7 @@ import { ownSubscriptions } from './own-subscriptions';
 import { SubscriptionInvoicesComponent } from './subscription-invoices.component';
 
 /** Of what somebody has twice, each has its own id and price. */
-type Held = SubscribableRecord & { price?: ReturnType<typeof priceOf> };
+type Held = SubscribableRecord & { price?: string };
 
 /** What somebody has subscribed to. */
 @Component({
@@ -48,7 +48,7 @@ export class SubscriptionsIndex {
       const held = this.auth.mySubscriptions().map((subscription): Held => {
         const { id, subscribableId, subscribable } = subscription;
         const its = current.get(subscribableId) ?? { ...subscribable, id: subscribableId };
-        return this.own.isTwice(subscribableId) ? { ...its, id, price: priceOf(subscription) } : its;
+        return this.own.isTwice(subscribableId) ? { ...its, id, price: this.priceOf(subscription) } : its;
       });
       return held.toSorted(byIndex);
     }),
@@ -64,9 +64,14 @@ export class SubscriptionsIndex {
       : null;
   });
 
+  private priceOf(subscription: SubscriptionRecord): string {
+    const { amount, interval } = priceOf(subscription);
+    return `${this.money(amount, subscription.subscribable)} each ${interval}`;
+  }
+
   protected readonly row = ({ price, ...its }: Held): MemberRow => ({
     heading: its.title ?? '',
-    line: price && `${this.money(price.amount, its)} each ${price.interval}`,
+    line: price,
     mark: { icon: 'settings', label: 'Manage' },
     arrow: false,
     link: `/subscriptions/unsubscribe/${its.id}`,
