@@ -7,6 +7,8 @@ export const bookablesPath = 'bookables/bookables/bookables';
 /** When an appointment can begin: thousands of times, which only the page needs where one is chosen. Others ask `without` them. */
 export const freeTimes = 'ongoingOptions.bookableItems.availableTimes';
 export const bookableGroupsPath = 'bookableGroups/bookableGroups/bookableGroups';
+/** What staff have deleted, without its items, as long as somebody's booking that isn't archived names it. */
+export const formerBookablesPath = 'formerBookables';
 export const placeholdersPath = 'bookingPlaceholders';
 
 /** Colours of blocked time in a calendar. */

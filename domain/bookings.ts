@@ -1,6 +1,6 @@
 /** Bookings: their price, and when members may cancel or move them. */
 
-import { type BookableItem, type BookableRecord, isLongOver, itemsOf, withItems } from './bookables.ts';
+import { type BookableItem, type BookableRecord, itemsOf, withItems } from './bookables.ts';
 import { type DiscountCode, discountOn, isForMember } from './discounts.ts';
 import { exact, payable, percentOf, sum, toCents } from './money.ts';
 import { type CardReference, wayToPay } from './payments.ts';
@@ -326,11 +326,6 @@ export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'la
   owed: number;
   isTold: boolean;
 }
-
-/** Whether staff have deleted what was booked. An appointment outlives its type, an event its tickets, and a class its earlier dates. */
-export const isGone = (bookable: BookableRecord | null, booking: Pick<BookingRecord, 'bookableItemId' | 'startTime'>, now: Date): boolean =>
-  !bookable ||
-  (bookable.type === 'recurring' && !isLongOver(booking, now) && !itemsOf(bookable).some(({ id }) => id === booking.bookableItemId));
 
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;

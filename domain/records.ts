@@ -352,6 +352,7 @@ const kinds: Record<string, Kind<Data>> & { theme?: never } = {
     accountNumber: anything,
   }),
 
+  formerBookables: bookable,
   bookingPlaceholders: like({ ...newPlaceholder('', { start: new Date(), end: new Date() }) }, { color: map, meta: map }),
   bookings: booking,
   bookingsArchive: booking,

@@ -313,7 +313,7 @@ const documents: Record<string, string[]> = {
   '- WDC sWDC rwdC rwdC': ['relators/{rid}/implementations/{riid}'],
   '- WDC rWDC rwdc rwdc': ['relators/{rid}/implementations/{riid}/{form}/{id}'],
   'r r r rw rw': ['maker: users/{id}'],
-  '- - - r r': ['newsSent/{id}', 'outages/{id}', 'matters/{id}', 'maker: lessons/{id}', 'maker: lessonTypes/{id}', 'maker: releases/{id}', 'maker: announcements/{id}'],
+  '- - - r r': ['formerBookables/{id}', 'newsSent/{id}', 'outages/{id}', 'matters/{id}', 'maker: lessons/{id}', 'maker: lessonTypes/{id}', 'maker: releases/{id}', 'maker: announcements/{id}'],
 };
 
 test('who may do what with each document', async () => {

@@ -212,6 +212,23 @@ journey('who cancels what was paid in cash asks staff for it, who read of it unt
   await anna.see('Refunded: $10');
 });
 
+journey('staff delete a class, leave its bookings, and still see who comes', async (start) => {
+  const book = await studio(start, 'recurring', { name: 'Pilates', startTime: inMinutes(60), endTime: inMinutes(120) });
+  await book('kim', { uid: (await start.business.member()).uid });
+  const sam = await start.person('staff', { at: '#/bookables/manager/yoga', width: 1280 });
+  await sam.tap('Delete');
+  await sam.tap('Delete');
+  await sam.tap('Leave their bookings as they are');
+  await sam.isAt('#/bookables/manager');
+  await sam.open('#/bookings/summary');
+  await sam.tap('(1) Pilates (no longer offered)');
+  await sam.see('Kim Berg');
+  assert.equal(await sam.page.getByRole('button', { name: 'Disable' }).count(), 0);
+  await sam.see('yoga (no longer offered)');
+  await sam.tap('Kim Berg');
+  await sam.see('Cancel Booking');
+});
+
 journey('a class of ten is called off in three taps: everybody is told and paid back', async (start) => {
   const { business } = start;
   const { documents } = business;

@@ -1,10 +1,15 @@
 import { Injectable, computed, inject } from '@angular/core';
-import { type BookableRecord, bookablesPath, freeTimes } from '#domain/bookables';
+import { type BookableRecord, bookablesPath, formerBookablesPath, freeTimes } from '#domain/bookables';
 import { byIndex } from '#domain/collections';
 import { CloudApi } from '../core/cloud-api';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { DATABASE } from '../platform/hosts';
+
+/** One that staff have deleted has bookings, but nothing to book. */
+export interface ListedBookable extends BookableRecord {
+  isFormer?: boolean;
+}
 
 /** All bookables without their free times, for staff's pages, and having their places and free times worked out anew. Nobody waits for that. */
 @Injectable({ providedIn: 'root' })
@@ -15,12 +20,18 @@ export class BookablesService {
 
   private readonly stored = live(() => this.database.collection<BookableRecord>(bookablesPath).without(freeTimes), []);
   readonly bookables = computed(() => this.stored().toSorted(byIndex));
-  readonly loading = this.stored.loading;
+  private readonly deleted = live(() => this.database.collection<BookableRecord>(formerBookablesPath), []);
+  private readonly former = computed(() =>
+    this.deleted()
+      .toSorted(byIndex)
+      .map((one): ListedBookable => ({ ...one, name: `${one.name} (no longer offered)`, disabled: false, isFormer: true })),
+  );
+  readonly loading = computed(() => this.stored.loading() || this.deleted.loading());
   readonly error = this.stored.error;
 
-  /** Those of one location. One that names none takes place at the first. */
-  at = (location: string | null | undefined) =>
-    location ? this.bookables().filter(({ availableAt }) => this.locations.standing(availableAt) === location) : [];
+  /** Those of one location, also deleted ones that somebody has booked. One that names none takes place at the first. */
+  at = (location: string | null | undefined): ListedBookable[] =>
+    location ? [...this.bookables(), ...this.former()].filter(({ availableAt }) => this.locations.standing(availableAt) === location) : [];
 
   setComputeClassAvailabilities = (bookableId: string) => this.recompute('Class', bookableId);
   setComputeEventAvailabilities = (bookableId: string) => this.recompute('Event', bookableId);

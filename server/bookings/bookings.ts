@@ -4,6 +4,7 @@ import { keepAvailability } from './availability.ts';
 import { moveBookings } from './move-bookings.ts';
 import { keepTimesOfDay } from './other-clocks.ts';
 import { refundWaitlist } from './refund-waitlist.ts';
+import { keepFormerBookables } from './former.ts';
 import { freePlacesOfDeletedAccounts } from './account-deleted.ts';
 import { tellOfBookings } from './messages.ts';
 import { tellStaffOfBookings } from './staff-news.ts';
@@ -18,5 +19,6 @@ export async function addBookings(business: Business) {
   await refundWaitlist(business);
   callOff(business);
   freePlacesOfDeletedAccounts(business);
+  await keepFormerBookables(business);
   await extendRecurringClasses(business, refresh);
 }

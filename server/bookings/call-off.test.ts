@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { test } from 'node:test';
-import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { type BookableRecord, calledOff, newBookable, withItems } from '#domain/bookables';
 import type { Data } from '#domain/documents';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
@@ -151,21 +150,6 @@ test('two dates that are called off at the same moment are both closed', async (
     );
   }
   rmSync(dataDir, { recursive: true });
-});
-
-test('nobody is reminded of a class that was deleted', async () => {
-  await using business = await openStudio();
-  const { booking, change, documents, news, store, until } = business;
-  const [anna, ben] = [await business.member(), await business.member()];
-  await change('yoga', ['inappPayment', 'optional']);
-  await store(anna, booking(anna));
-  const processTemplates = [newProcessTemplate({ type: 'push', title: 'Yoga', message: 'See you soon', minsFromTrigger: -120 })];
-  await documents.write([put('autoprocessors/a', newAutoprocessor({ triggerTypes: ['booking'], processTemplates }))]);
-  await store(ben, booking(ben));
-  await news();
-  await change('yoga', ['recurringOptions.bookableItems', []]);
-  await until(after(hour));
-  assert.deepEqual(await news(), []);
 });
 
 test('what staff call off when they save', () => {

@@ -1,5 +1,5 @@
 import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
-import { type BookingRecord, amountPaid, bookingTitle, claimedProgram, isGone, pointsNote } from '#domain/bookings';
+import { type BookingRecord, amountPaid, bookingTitle, claimedProgram, pointsNote } from '#domain/bookings';
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
@@ -17,7 +17,8 @@ import { tellStaff } from '../statuses/tell-staff.ts';
 import { isOnce, same } from './occupancy.ts';
 
 const hour = 60 * 60 * 1000;
-const [reminder, move] = ['reminder of a booking', 'moved booking'];
+export const reminder = 'reminder of a booking';
+const move = 'moved booking';
 
 const refundedOf = (booking: BookingRecord | null): number => booking?.refundedAmount || 0;
 
@@ -188,7 +189,6 @@ export function tellOfBookings(business: Business) {
   sayOnce(move, (booking) => messageAbout(booking, wordsFor([booking], 'confirmed', 0, true)! + placeOf(bookableOf(documents, booking))));
 
   sayOnce(reminder, (booking, { isMoved }) => {
-    if (isGone(find(documents, bookablesPath, booking.bookableId) as BookableRecord | null, booking, clock.now())) return null;
     // No reminder if the booking is in the phone's calendar at the right time.
     if ((booking.addedToCalendar && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);

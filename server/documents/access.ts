@@ -92,6 +92,7 @@ export const businessRows: Row[] = [
   ['features/{id}',                                       everyone,                 nobody,           nobody,           nobody],
   ['checkoutSettings/{id}',                               [staff, only(...termsOfSale)], staff,       staff,            staff],
   ['news/{id}',                                           [staff, addressee],       staff,            staff,            staff],
+  ['formerBookables/{id}',                                staff,                    nobody,           nobody,           nobody],
   ['newsSent/{id}',                                       staff,                    nobody,           nobody,           nobody],
   ['outages/{id}',                                        staff,                    nobody,           nobody,           nobody],
   ['matters/{id}',                                        staff,                    nobody,           nobody,           nobody],

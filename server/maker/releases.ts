@@ -31,6 +31,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Members hear of it at once, and you find them under “Unpaid” in your subscriptions. After the last try a membership ends, unless you have paused it.',
       },
+      {
+        name: 'Bookings of deleted classes are back',
+        announcementNotes:
+          'Your bookings and your calendar show who has booked what you have deleted, as “no longer offered”, until you archive them.',
+      },
     ],
   },
   {

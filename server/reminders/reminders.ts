@@ -1,17 +1,13 @@
-import { type BookableRecord, bookablesPath } from '#domain/bookables';
-import { type BookingRecord, isGone } from '#domain/bookings';
 import { dateText, dayAlone } from '#domain/dates';
 import { type Data, type Write, newId } from '#domain/documents';
 import { newNote, notesPath } from '#domain/notes';
 import { isLate } from '#domain/notifications';
-import { lastSegment } from '#domain/paths';
 import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { knownZone, shownAt } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
 import { follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
-import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
 import { createChannels } from './channels.ts';
@@ -57,7 +53,7 @@ export function addReminders(business: Business) {
     happen(record, now, path) {
       // The path tells the owner, not the record.
       const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
-      const isTooLate = (!!reminder.notAfter && now >= reminder.notAfter) || isOfNothing(documents, reminder, now);
+      const isTooLate = !!reminder.notAfter && now >= reminder.notAfter;
       const nothing = { writes: [], messages: [], adaptiveModeRun: null, reachedNobody: false };
       const { writes, messages, ...how } = isTooLate ? nothing : remind(saidFor(reminder, now), now);
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
@@ -75,12 +71,6 @@ function saidFor(reminder: ReminderRecord, now: Date): ReminderRecord {
   if (!due || !isLate(due, now)) return reminder;
   const when = dateText(due, reminder.local?.zone ?? reminder.locationTimezone, undefined, now);
   return { ...reminder, message: [reminder.message, `This was for ${when}.`].filter(Boolean).join('\n') };
-}
-
-/** The class that it is about was deleted. */
-function isOfNothing(documents: Business['documents'], { automationTrigger, automationSource }: ReminderRecord, now: Date): boolean {
-  const booking = automationTrigger === 'booking' && find(documents, 'bookings', lastSegment(automationSource ?? ''));
-  return !!booking && isGone(find(documents, bookablesPath, booking['bookableId']) as BookableRecord | null, booking as BookingRecord, now);
 }
 
 function noteOf({ uid, noteTemplate, local, locationTimezone }: ReminderRecord, now: Date): Write[] {

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, linkedSignal, signal } from '@angular/core';
+import { Component, computed, effect, inject, linkedSignal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -140,7 +140,8 @@ export class BookingsManager {
   protected readonly filteringBookable = computed(() => this.locationBookables().find(({ id }) => id === this.bookableId()) ?? null);
   protected readonly zone = otherZone(this.location);
 
-  protected readonly pastFilterOn = signal(true);
+  /** Of what is no longer offered, the past may be all there is. */
+  protected readonly pastFilterOn = linkedSignal(() => !this.filteringBookable()?.isFormer);
   private readonly yesterday = computed(() => dayjs(everyMinute()).startOf('day').subtract(1, 'day').valueOf());
   /**
    * What comes from then on is read at once, what was before only if somebody asks for it. Null for who comes from the calendar for one

@@ -4,13 +4,13 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
-import type { BookableRecord } from '#domain/bookables';
 import { type BookingRecord, owedBack, wasUsed } from '#domain/bookings';
 import { paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import type { ListedBookable } from '../bookables.service';
 import { type ItemEntry, getLatestItem, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
 
 /** What staff have to know of somebody at the door. */
@@ -79,7 +79,7 @@ function badgesOf(booking: BookingRecord): Badge[] {
 })
 export class ItemCardComponent {
   protected readonly date = dateText;
-  readonly bookable = input.required<BookableRecord>();
+  readonly bookable = input.required<ListedBookable>();
   readonly entry = input.required<ItemEntry>();
   readonly press = output<BookingRecord>();
   /** Staff call this date off. */
@@ -91,7 +91,8 @@ export class ItemCardComponent {
   });
   /** The date of a class that is still to come, as it is by now. */
   protected readonly upcoming = computed(() => {
-    const item = this.bookable().type === 'recurring' && getLatestItem(this.bookable(), this.entry().item);
+    const { type, isFormer } = this.bookable();
+    const item = type === 'recurring' && !isFormer && getLatestItem(this.bookable(), this.entry().item);
     return item && item.startTime && item.startTime > everyMinute() ? item : null;
   });
   protected readonly sections = computed(() => {

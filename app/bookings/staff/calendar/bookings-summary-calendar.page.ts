@@ -26,7 +26,7 @@ import { EmptyComponent } from '../../../kit/empty.component';
 import { StaffPageComponent } from '../../../kit/staff-page.component';
 import { DATABASE } from '../../../platform/hosts';
 import { Overlays } from '../../../platform/overlays/overlays.service';
-import { BookablesService } from '../../bookables.service';
+import { BookablesService, type ListedBookable } from '../../bookables.service';
 import type { CalendarSettings } from './calendar-settings.popover';
 import { type ShownHours, shownHours } from './columns';
 import {
@@ -38,6 +38,7 @@ import {
   drawColors,
   defineRecurringUnavilabilityEvents,
   gapAround,
+  formerOccurrences,
   occurrences,
   openingTimes,
   placeholderEvent,
@@ -85,7 +86,7 @@ const help: Help = { paragraphs: [], lessons: 'bookings' };
             [hours]="hours()"
             [events]="returnEvents()"
             [zone]="zone()"
-            [open]="focusBookable()?.type === 'ongoing'"
+            [open]="!!calendar()"
             (eventClicked)="eventClicked($event)"
             (segmentClicked)="interactWithCalendar($event)"
           />
@@ -138,7 +139,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
 
   private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
   private readonly stored = computed(() => this.bookablesService.at(this.location()?.id));
-  private readonly drawn = linkedSignal<readonly BookableRecord[], ReadonlyMap<string, string>>({
+  private readonly drawn = linkedSignal<readonly ListedBookable[], ReadonlyMap<string, string>>({
     source: this.stored,
     computation: (all, before) => drawColors(all, before?.value),
   });
@@ -151,12 +152,17 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     const all = this.bookables();
     return all.find(({ id }) => id === this.focused()) ?? (all.length === 1 ? all[0]! : null);
   });
-  private readonly calendar = computed(() => (this.focusBookable()?.type === 'ongoing' ? this.focusBookable() : null));
+  /** The one in which staff can book and block times now. */
+  protected readonly calendar = computed(() => {
+    const offered = this.bookables().filter(({ isFormer }) => !isFormer);
+    const one = this.focusBookable() ?? (offered.length === 1 ? offered[0]! : null);
+    return one?.type === 'ongoing' && !one.isFormer ? one : null;
+  });
 
   private readonly period = computed(() => returnPeriodStartEnd(this.view(), this.date(), this.today()));
   private readonly bookings = live(() => {
     const calendars = this.bookables()
-      .filter(({ type }) => type === 'ongoing')
+      .filter(({ type, isFormer }) => type === 'ongoing' || isFormer)
       .map(({ id }) => id);
     const { start, end } = this.period();
     return calendars.length
@@ -195,7 +201,11 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     const bookings = this.bookings() ?? [];
     const shown = this.focusBookable() ? [this.focusBookable()!] : this.bookables();
     return eachApart(shown, (bookable) =>
-      bookable.type === 'ongoing' ? appointments(bookable, bookings, everyMinute()) : occurrences(bookable, this.today()),
+      bookable.type === 'ongoing'
+        ? appointments(bookable, bookings, everyMinute())
+        : bookable.isFormer
+          ? formerOccurrences(bookable, bookings, this.today())
+          : occurrences(bookable, this.today()),
     );
   });
   private readonly blocked = computed(() => {

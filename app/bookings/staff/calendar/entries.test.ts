@@ -10,6 +10,7 @@ import {
   defineRecurringUnavilabilityEvents,
   drawColors,
   gapAround,
+  formerOccurrences,
   occurrences,
   openingTimes,
   returnPeriodStartEnd,
@@ -79,6 +80,25 @@ test('classes and events tell how many come, and what is closed', () => {
   assert.deepEqual(read(occurrences(bookable('event', { eventOptions, disabled: true }), at(7))), [
     '(7) Studio (disabled) | 8 20:00 | 8 22:00',
   ]);
+});
+
+test('of a class that staff have deleted, the dates show that somebody has still booked', () => {
+  const booking = (bookableItemId: string, number: number, more: Partial<BookingRecord> = {}) =>
+    ({
+      bookableId: 'studio',
+      bookableItemId,
+      bookableItem: { name: 'Yoga' },
+      number,
+      status: 'confirmed',
+      startTime: at(8, 18),
+      endTime: at(8, 19),
+      ...more,
+    }) as BookingRecord;
+  const bookings = [booking('a', 1), booking('a', 2), booking('b', 1, { status: 'request' }), booking('c', 1, { bookableId: 'another' })];
+  const classes = { ...bookable('recurring', {}), id: 'studio' };
+  assert.deepEqual(read(formerOccurrences(classes, bookings, at(7))), ['(3) Yoga (no longer offered) | 8 18:00 | 8 19:00']);
+  const party = { ...newBookable().eventOptions, startTime: at(8, 20), endTime: at(8, 22) };
+  assert.deepEqual(formerOccurrences({ ...bookable('event', { eventOptions: party }), id: 'party' }, bookings, at(7)), []);
 });
 
 test('a colour that was drawn stays, and staff choose their own', () => {

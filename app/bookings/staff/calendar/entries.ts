@@ -1,5 +1,6 @@
-import { type BookableItem, type BookableRecord, blockedOut, itemsOf } from '#domain/bookables';
+import { type BookableItem, type BookableRecord, blockedOut, itemsOf, withItems } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
+import { peopleOf } from '#domain/capacity';
 import { dayjs } from '#domain/dates';
 import { lengthsOf, pausesOn } from '#domain/free-times';
 import { minutesOf, weekOf } from '#domain/opening-hours';
@@ -8,6 +9,7 @@ import { darken, isDark, lighten } from '#domain/theme';
 import { knownZone, midnightAt, momentOf } from '#domain/time-zones';
 import { fullName, nameOf } from '#domain/user-records';
 import { colorIn, hexOf } from '#domain/colors';
+import type { ListedBookable } from '../../bookables.service';
 
 export type CalendarView = 'day' | 'week';
 
@@ -44,7 +46,7 @@ const day = 24 * 60 * minute;
 const closed = { primary: '#f8f8f8', secondary: '#cccccc' };
 const off = { primary: '#333333', secondary: '#f8f8f8' };
 
-export interface ColoredBookable extends BookableRecord {
+export interface ColoredBookable extends ListedBookable {
   color: string;
 }
 
@@ -126,6 +128,19 @@ export function occurrences(bookable: ColoredBookable, today: Date): SummaryCale
       color: full ? off : color,
       meta: { type: 'class', eid: id, bookableId, bookableItemId: id },
     }));
+}
+
+/** The same of one that staff have deleted: only its bookings tell who still comes. */
+export function formerOccurrences(bookable: ColoredBookable, bookings: readonly BookingRecord[], today: Date): SummaryCalendarEvent[] {
+  const items = new Map<string, BookableItem>();
+  for (const booking of bookings) {
+    const { bookableItem, bookableItemId: id, startTime, endTime } = booking;
+    if (booking.bookableId !== bookable.id || booking.status !== 'confirmed') continue;
+    const name = `${bookableItem?.name || ''} (no longer offered)`.trim();
+    const number = (items.get(id)?.number ?? 0) + peopleOf(booking);
+    items.set(id, { id, name, price: null, startTime, endTime, number });
+  }
+  return items.size ? occurrences(withItems(bookable, [...items.values()]), today) : [];
 }
 
 /** The days of a location that a period touches, as its clocks show their midnights. */
