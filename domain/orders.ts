@@ -88,6 +88,8 @@ export interface OrderRecord {
   activeRewardPrograms?: unknown[];
   /** False once the backend has put it back into the stock. */
   stockTaken?: boolean;
+  /** What staff said who put it away, where they were asked. */
+  handedOut?: boolean | null;
   notifyOn?: string[];
   invoiceImage?: string | null;
   invoiceNote?: string | null;

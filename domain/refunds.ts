@@ -4,6 +4,8 @@ import { type BookingRecord, amountPaid } from './bookings.ts';
 import { toCents } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import { wayToPay } from './payments.ts';
+import { posMode } from './pos.ts';
+import { type Steps, firstStatus, nextStatus } from './status-steps.ts';
 
 /** What was sold, and can be given back for money. */
 export type Refundable = 'orders' | 'bookings';
@@ -24,8 +26,26 @@ export function paymentIn(kind: Refundable, record: Paid) {
   };
 }
 
+/** Whether somebody still has to pay for an order. */
+export const owes = ({ paid, price }: Partial<OrderRecord>): boolean => !paid && (price ?? 0) > 0;
+
+/** Whether the buyer has an order, as far as its step says so. With one step alone, none does. */
+export const hasLeft = ({ shipped, mode, status }: Partial<OrderRecord>, steps: Steps): boolean =>
+  !!shipped || mode === posMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
+
+/** Whether an order that is put away may not have been handed out. What was paid in money is refunded instead. */
+export const mayBeHere = (order: Partial<OrderRecord>, steps: Steps): boolean =>
+  (owes(order) || (!order.paid && !!order.claimsTaken)) && !isUndone(order) && !isCalledOff(order) && !hasLeft(order, steps);
+
 /** Whether staff have put away an order that was neither paid nor handed out. Its stock is back. */
 export const isCalledOff = ({ stockTaken }: Partial<OrderRecord>): boolean => stockTaken === false;
 
 /** Whether an order was refunded completely. A partial refund doesn't undo it. */
 export const isUndone = (order: Partial<OrderRecord>): boolean => (order.refundedAmount ?? 0) > 0 && !paymentIn('orders', order).left;
+
+/** Whether nothing came of an order. */
+export const cameBack = (order: Partial<OrderRecord>): boolean => isUndone(order) || isCalledOff(order);
+
+/** What became of an order of which nothing came, as its buyer reads it. */
+export const outcomeOf = (order: Partial<OrderRecord>): 'Cancelled' | 'Refunded' | null =>
+  isUndone(order) ? 'Refunded' : !order.paid && isCalledOff(order) ? 'Cancelled' : null;

@@ -38,18 +38,29 @@ test('bookings count with what was kept of their price, by the way of paying', (
   assert.deepEqual(table(false)['stripe'], [5, 240, 230, 9.09]);
 });
 
-test('an order keeps the tax of what was not given back', () => {
-  const order = { paymentType: 'cash', price: 44, taxIncluded: 4, refundedAmount: 11 };
-  const rows = paymentMethodTable([order, { paymentType: 'cash', price: 0 }], ['cash'], (one) => revenueOfOrder(one as never, 10, true));
-  assert.deepEqual(figures(rows)['cash'], [2, 44, 33, 3]);
+test('orders count with what was paid, less the tax of what was given back', () => {
+  const order = { paid: true, paymentType: 'cash', price: 44, taxIncluded: 4, refundedAmount: 11 };
+  const unpaid = { ...order, paid: false, paymentType: null, refundedAmount: 0 };
+  const orders = [order, { paymentType: 'cash', price: 0 }, unpaid, { ...unpaid, stockTaken: false }];
+  const rows = figures(paymentMethodTable(orders, ['cash'], (one) => revenueOfOrder(one as never, 10, true)));
+  assert.deepEqual(
+    [rows['total'], rows['cash'], rows['unpaid'], rows['cancelled']],
+    [
+      [4, 44, 33, 3],
+      [2, 44, 33, 3],
+      [1, 0, 0, 0],
+      [1, 0, 0, 0],
+    ],
+  );
 });
 
-test('two currencies are never added up', () => {
-  const order = (currency: string | null, price: number) => ({ paymentType: 'cash', price, taxIncluded: 0, currency });
-  const orders = [order('gbp', 10), order('aud', 7), order('gbp', 5)];
-  const [total] = paymentMethodTable(orders, [], (one) => revenueOfOrder(one as never, null, true));
+test('two currencies are never added up, nor the taxes of two countries', () => {
+  const order = (currency: string | null, price: number, country: string) => ({ paid: true, price, taxIncluded: 1, currency, country });
+  const orders = [order('eur', 10, 'Ireland'), order('aud', 7, 'Australia'), order('eur', 5, 'Germany'), order('eur', 4, 'Ireland')];
+  const [total] = paymentMethodTable(orders, [], (one) => ({ ...revenueOfOrder(one as never, null, true), country: one.country }));
   assert.deepEqual(total!.sums, [
-    { currency: 'aud', gross: 7, net: 7, gst: 0 },
-    { currency: 'gbp', gross: 15, net: 15, gst: 0 },
+    { currency: 'aud', country: 'Australia', gross: 7, net: 7, gst: 1 },
+    { currency: 'eur', country: 'Germany', gross: 5, net: 5, gst: 1 },
+    { currency: 'eur', country: 'Ireland', gross: 14, net: 14, gst: 2 },
   ]);
 });

@@ -1,6 +1,7 @@
 /** Revenue for the reports: what came in, by way of payment. */
 
 import { type BookingRecord, amountPaid } from './bookings.ts';
+import { textOf } from './encoding.ts';
 import { exact, fromCents, payable, round, sum } from './money.ts';
 import type { OrderRecord } from './orders.ts';
 import { type StripeCharge, cardMethod, isByCard, isTestPayment } from './payments.ts';
@@ -19,17 +20,20 @@ export interface Revenue {
   tax: number;
   /** Not paid, and nobody has to. */
   isOff?: boolean;
+  /** Where it is taxed. */
+  country?: string | null;
 }
 
-/** What came in in one currency. */
-interface RevenueSum {
+/** What came in in one currency and country. */
+export interface RevenueSum {
   currency: string | null;
+  country: string | null;
   gross: number;
   net: number;
   gst: number;
 }
 
-/** The records that were paid in one way, and what they add up to: one sum for each currency. */
+/** The records that were paid in one way, and what they add up to: one sum for each currency and country. */
 export interface PaymentMethodRow<T> {
   name: string;
   number: number;
@@ -37,14 +41,18 @@ export interface PaymentMethodRow<T> {
   records: readonly T[];
 }
 
-/** Never adds up different currencies. */
+/** Never adds up different currencies, nor the taxes of two countries. */
 function sumsOf(taken: readonly Revenue[]): RevenueSum[] {
-  const currencies = [...new Set(taken.map(({ currency }) => currency))].sort();
-  return (currencies.length ? currencies : [null]).map((currency) => {
-    const own = taken.filter((one) => one.currency === currency);
-    const [gross, refunded] = [sum(own.map((one) => one.gross)), sum(own.map((one) => one.refunded))];
-    return { currency, gross: round(gross, 2), net: round(exact(gross - refunded), 2), gst: round(sum(own.map(({ tax }) => tax)), 2) };
-  });
+  const places = new Map(taken.map(({ currency, country = null }) => [textOf([currency, country]), { currency, country }]));
+  if (!places.size) places.set('', { currency: null, country: null });
+  return [...places]
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+    .map(([, { currency, country }]) => {
+      const own = taken.filter((one) => one.currency === currency && (one.country ?? null) === country);
+      const [gross, refunded] = [sum(own.map((one) => one.gross)), sum(own.map((one) => one.refunded))];
+      const gst = round(sum(own.map(({ tax }) => tax)), 2);
+      return { currency, country, gross: round(gross, 2), net: round(exact(gross - refunded), 2), gst };
+    });
 }
 
 /** Revenue by way of payment. Unknown or former ways count only in the total. */
@@ -89,11 +97,11 @@ export function revenueOfBooking(
 }
 
 export function revenueOfOrder(order: OrderRecord, taxRate: number | null, cardsAreReal: boolean): Revenue {
-  const { paymentType: method, paymentIntentId, price, refundedAmount, currency = null } = order;
+  const { paymentType: method, paymentIntentId, price, refundedAmount, paid, currency = null } = order;
   const byCard = isByCard(method, order);
   if (cardsAreReal && isTestPayment(paymentIntentId)) return { method, byCard, currency, gross: 0, refunded: 0, tax: 0 };
-  const [gross, refunded] = [price || 0, refundedAmount || 0];
-  const isOff = !order.paid && isCalledOff(order);
+  const [gross, refunded] = [(paid && price) || 0, refundedAmount || 0];
+  const isOff = !paid && isCalledOff(order);
   return { method, byCard, currency, gross, refunded, tax: keptOf(taxInOrder(order, taxRate), gross, refunded), isOff };
 }
 

@@ -37,7 +37,7 @@ export const stepLists = {
 
 export type Stepped = keyof typeof stepLists;
 
-type Steps = readonly Pick<StatusStep, 'name'>[] | null | undefined;
+export type Steps = readonly Pick<StatusStep, 'name'>[] | null | undefined;
 
 export const firstStatus = (steps: Steps): string | null => steps?.[0]?.name ?? null;
 

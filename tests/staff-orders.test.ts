@@ -109,6 +109,36 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.see('None');
 });
 
+journey('an order that nobody collects is cancelled, and its buyer reads so', async (start) => {
+  const { business, person } = start;
+  const { documents } = business;
+  const { orders } = await shop(start);
+  const anna = await person('member', { at: '#/purchases' });
+  const { uid } = business.accounts.find('member1@example.com')!;
+  await orders('anna', { uid, stockTaken: true });
+  await orders('late', { uid, stockTaken: true });
+
+  const sam = await person('staff', { at: '#/purchases/manager' });
+  for (const [name, answer] of Object.entries({ 'Anna Bell': 'No', 'Late Bell': 'Yes' })) {
+    await sam.tap(name);
+    await sam.tap('Archive');
+    await sam.see('Was it handed out?');
+    await sam.tap(answer);
+    await sam.see('Successfully archived');
+    await sam.tap('OK');
+    await sam.tap('Back');
+  }
+  assert.deepEqual(
+    ['anna', 'late'].map((id) => documents.read(`ordersArchive/${id}`)!['stockTaken']),
+    [false, true],
+  );
+
+  await anna.see('Order: New');
+  await anna.tap('Cancelled');
+  await anna.see('mat');
+  await anna.seeNoMore('To be paid');
+});
+
 journey('staff take money at the till, and archive what they tick', async (start) => {
   const { documents } = start.business;
   const { orders, archived } = await shop(start);

@@ -1,12 +1,12 @@
 import { inject } from '@angular/core';
-import type { Copied, Owned } from '#domain/copies';
+import type { Copied, FieldsOf, Owned } from '#domain/copies';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { archiveCopies } from './update-copies';
 import { UiFeedbackService } from './ui-feedback.service';
 
 /** Archives finished records, for staff's lists. */
-export function archiving(kind: Copied) {
+export function archiving<K extends Copied>(kind: K) {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
   const overlays = inject(Overlays);
@@ -33,7 +33,8 @@ export function archiving(kind: Copied) {
 
   return {
     found,
-    archive: (record: Owned) => overlays.busy(() => feedback.saved(archiveCopies(database, kind, record))),
+    /** `more` is kept in the archive with it. */
+    archive: (record: Owned, more?: FieldsOf<K>) => overlays.busy(() => feedback.saved(archiveCopies(database, kind, record, more))),
     archiveAll,
 
     /** Asks staff which kinds to archive, and archives all records that match one. */

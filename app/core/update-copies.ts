@@ -51,13 +51,13 @@ export function updateCopies<K extends Copied>(
 }
 
 /** Archives the stored record, or the member's copy if there is no other. If it is archived already, only marks the member's copy. */
-export function archiveCopies(database: Database, kind: Copied, record: Owned): Promise<void> {
+export function archiveCopies<K extends Copied>(database: Database, kind: K, record: Owned, more?: FieldsOf<K>): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
     const [stored, own, kept] = await Promise.all([business, member, archive].map((path) => read(transaction, path, asStored)));
     const last = stored ?? (kept || own?.['archived'] ? null : own);
     // Staff who can't read the archive must not overwrite a newer record there.
-    if (last) transaction.delete(business)[stored || kept === null ? 'set' : 'merge'](archive!, { ...last, archived: true });
+    if (last) transaction.delete(business)[stored || kept === null ? 'set' : 'merge'](archive!, { ...last, ...more, archived: true });
     if (own && !own['archived']) transaction.update(member!, { archived: true });
   });
 }

@@ -3,7 +3,7 @@ import { Component, TemplateRef, contentChild, inject, input, linkedSignal } fro
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
-import type { PaymentMethodRow } from '#domain/revenue';
+import type { PaymentMethodRow, RevenueSum } from '#domain/revenue';
 import { asTitle } from '#domain/users';
 import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
@@ -33,10 +33,13 @@ export const revenueViews: readonly Tab[] = [
               <th scope="row">{{ row.name }}</th>
               <td>
                 <div>number: {{ row.number }}</div>
-                @for (its of row.sums; track its.currency) {
+                @for (its of row.sums; track $index) {
+                  @if (row.sums.length > 1 && its.country) {
+                    <div class="muted">{{ its.country }}</div>
+                  }
                   <div>gross: {{ money(its.gross, its) }}</div>
                   <div>net: {{ money(its.net, its) }}</div>
-                  <div>{{ taxName(its.currency) }}: {{ money(its.gst, its) }}</div>
+                  <div>{{ taxName(its) }}: {{ money(its.gst, its) }}</div>
                 }
               </td>
             </tr>
@@ -113,9 +116,10 @@ export class PaymentMethodsComponent<T> {
   protected readonly line = contentChild.required(TemplateRef);
   protected readonly shown = linkedSignal(() => this.table().map(() => 3));
 
-  /** As the business calls it where it takes this currency. */
-  protected taxName(currency: string | null): string {
-    const there = this.locations().find((location) => location.currency === currency) ?? this.locations()[0];
+  /** As the business calls it there, or where it takes this currency. */
+  protected taxName({ currency, country }: RevenueSum): string {
+    const taking = this.locations().filter((location) => location.currency === currency);
+    const there = taking.find(({ address }) => address.country === country) ?? taking[0] ?? this.locations()[0];
     return there?.taxName || 'Tax';
   }
 

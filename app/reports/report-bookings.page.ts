@@ -109,7 +109,8 @@ export class ReportBookingsPage {
 
   protected readonly taken = (booking: Archived) => {
     const location = this.locations.returnLocationObjectFromId(this.locations.standing(booking.location));
-    return revenueOfBooking(booking, taxRateOf(booking, location), !this.payments.testMode());
+    const revenue = revenueOfBooking(booking, taxRateOf(booking, location), !this.payments.testMode());
+    return { ...revenue, country: location?.address.country ?? null };
   };
   protected titleOf = (booking: Archived) =>
     [nameOf(booking), '-', booking.bookable?.name, booking.bookableItem?.name].filter(Boolean).join(' ');

@@ -1,5 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import type { OrderRecord } from '#domain/orders';
+import { owes } from '#domain/refunds';
 import { paymentMethodTable, revenueOfOrder } from '#domain/revenue';
 import { taxRateOf } from '#domain/tax';
 import { nameOf } from '#domain/user-records';
@@ -30,7 +31,11 @@ import { report } from './report';
         <ng-template let-order>
           <app-list-row
             [heading]="nameOf(order)"
-            [line]="money(order.price, order) + (order.refundedAmount ? ' (' + money(-order.refundedAmount, order) + ')' : '')"
+            [line]="
+              (owes(order) ? 'not paid: ' : '') +
+              money(order.price, order) +
+              (order.refundedAmount ? ' (' + money(-order.refundedAmount, order) + ')' : '')
+            "
           />
         </ng-template>
       </app-payment-methods>
@@ -41,6 +46,7 @@ export class ReportPurchasesPage {
   private readonly locations = inject(LocationService);
   protected readonly money = moneyWriter();
   protected readonly nameOf = nameOf;
+  protected readonly owes = owes;
   private readonly payments = inject(PaymentService);
   private readonly settings = inject(OrderService).checkoutSettings;
 
@@ -52,8 +58,11 @@ export class ReportPurchasesPage {
     this.report.loading() ? [] : paymentMethodTable(this.orders(), this.settings()?.instorePaymentMethods ?? [], this.taken),
   );
 
-  private readonly taken = (order: OrderRecord) =>
-    revenueOfOrder(order, taxRateOf(order, this.locations.returnLocationObjectFromId(order.location)), !this.payments.testMode());
+  private readonly taken = (order: OrderRecord) => {
+    const location = this.locations.returnLocationObjectFromId(this.locations.standing(order.location));
+    const revenue = revenueOfOrder(order, taxRateOf(order, location), !this.payments.testMode());
+    return { ...revenue, country: location?.address.country ?? null };
+  };
 
   protected toDataExporter() {
     const orders = this.orders().map((order) => ({ ...order, revenue: this.taken(order) }));

@@ -17,7 +17,7 @@ const bulk = ['cart', 'form', 'invoice', 'subscribable', 'subscription'];
 type Record = Data & { id: string };
 
 /** The way of orders, submissions or payments through their steps, for the pages on which staff move them on. */
-export function statusFlow(kind: Stepped) {
+export function statusFlow<K extends Stepped>(kind: K) {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
   const { settings, field } = stepLists[kind];

@@ -145,7 +145,9 @@ test('a file of sales says what came in with each, like the report', () => {
     return headings.map((name) => valueOf(rows![0], columns.find(([heading]) => heading === name)![1]));
   };
   assert.deepEqual(cells('bookings', { ...shared, refundedAmount: 10.45 }, ['price_paid', 'refunded', 'tax']), [20.9, 10.45, 0.95]);
-  assert.deepEqual(cells('orders', { price: 22, taxIncluded: 2 }, ['price', 'refunded', 'tax']), [22, 0, 2]);
+  for (const paid of [true, false]) {
+    assert.deepEqual(cells('orders', { paid, price: 22, taxIncluded: 2 }, ['price', 'refunded', 'tax']), [22, 0, paid ? 2 : 0]);
+  }
   const revenue = { gross: 0, refunded: 0, tax: 0 };
   assert.deepEqual(cells('bookings', { ...shared, revenue }, ['price_paid', 'tax']), [0, 0], 'a report knows what was only tried');
 });

@@ -3,7 +3,7 @@ import type { DiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { isMap } from '#domain/encoding';
 import { amountIn } from '#domain/money';
-import { isCalledOff, isUndone } from '#domain/refunds';
+import { cameBack } from '#domain/refunds';
 import type { Documents } from '../business.ts';
 
 interface Sale {
@@ -17,7 +17,7 @@ const sales: Sale[] = [
   {
     collections: ['orders', 'ordersArchive'],
     codes: ({ discountCode, cart }) => [discountCode, ...(Array.isArray(cart) ? cart : []).map((line) => line?.discountActive)],
-    isGone: (order) => isUndone(order) || isCalledOff(order),
+    isGone: cameBack,
   },
   {
     collections: ['bookings', 'bookingsArchive'],

@@ -4,7 +4,7 @@ import { type Condition, type Data, arrayUnion } from '#domain/documents';
 import { possibleAnswer } from '#domain/forms/fields';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
 import { amountIn } from '#domain/money';
-import { isUndone } from '#domain/refunds';
+import { cameBack } from '#domain/refunds';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
 import { isMap } from '#domain/encoding';
 import { type VisibilityRule, isVisible } from '#domain/visibility';
@@ -74,7 +74,7 @@ export const earningKinds: Record<string, EarningKind> = {
         const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
-    undone: isUndone,
+    undone: cameBack,
     waits: {
       madeAt: ({ time }) => time,
       opens: ({ paid, price, mode }) => mode === posMode || isSettled(paid, price),

@@ -45,21 +45,40 @@ export const awardsFor = (documents: Documents, acts: readonly EarningAct[]): Aw
     ),
   ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
 
+function noteOf(documents: Pick<Documents, 'read'>, uid: string, kindName: string, record: Data) {
+  const id = `${kindName}-${record['id']}`;
+  const path = `${earnedPath(uid)}/${id}`;
+  return { id, path, note: (documents.read(path) ?? {}) as Earned };
+}
+
+/** What takes back all that has come with a record, or its stamps alone. Of one that is undone, the points that paid for it return. */
+export function takingBack(business: Pick<Business, 'clock' | 'documents'>, uid: string, kindName: string, record: Data, all: boolean) {
+  const { documents } = business;
+  const { id, path, note } = noteOf(documents, uid, kindName, record);
+  const { awards = [], groups = [], opened } = note;
+  const back: Award[] = awards.map(({ programId, stamps }) => ({ programId, stamps: -stamps }));
+  if (earningKinds[kindName]!.undone?.(record)) {
+    const programs = programsOf(documents);
+    for (const { programId, cost } of earningKinds[kindName]!.spent?.(record) ?? []) {
+      const program = programs.find(({ id }) => id === successorOf(documents, programsPath, programId));
+      if (program) back.push({ programId, stamps: claimCost(program, cost) });
+    }
+  }
+  const stays = all ? stillOpen(documents, uid, groups, id) : groups;
+  const lost = groups.filter((group) => !stays.includes(group));
+  const left: Earned = all ? {} : { opened, groups };
+  return [{ type: 'set', path, data: left } satisfies Write, ...leaving(documents, uid, lost), ...awarding(business, uid, back)];
+}
+
 /** Gives what comes with a record, stamps and groups alike, once it is due, and takes it back when nothing comes of it. */
 export function followEarnings(business: Business) {
   const { clock, documents, jobs } = business;
-
-  const noteOf = (uid: string, kindName: string, record: Data) => {
-    const id = `${kindName}-${record['id']}`;
-    const path = `${earnedPath(uid)}/${id}`;
-    return { id, path, note: (documents.read(path) ?? {}) as Earned };
-  };
 
   /** Stamps come once, however often the record is changed. `limit` may end it. Gives what there is to say about it. */
   async function give(uid: string, kindName: string, record: Data, limit?: () => void): Promise<RewardMessage[]> {
     const kind = earningKinds[kindName]!;
     if (!isOpen(kind, record)) return [];
-    const { id, path, note } = noteOf(uid, kindName, record);
+    const { id, path, note } = noteOf(documents, uid, kindName, record);
     const stored = record[kind.renewed ?? ''];
     const time = stored instanceof Date ? stored.getTime() : null;
     const from = earnsFrom(kind, record);
@@ -92,22 +111,8 @@ export function followEarnings(business: Business) {
     return hasEarned ? [] : messagesOf(documents, acts);
   }
 
-  const takeBack = async (uid: string, kindName: string, record: Data, all: boolean) => {
-    const { id, path, note } = noteOf(uid, kindName, record);
-    const { awards = [], groups = [], opened } = note;
-    const back: Award[] = awards.map(({ programId, stamps }) => ({ programId, stamps: -stamps }));
-    if (earningKinds[kindName]!.undone?.(record)) {
-      const programs = programsOf(documents);
-      for (const { programId, cost } of earningKinds[kindName]!.spent?.(record) ?? []) {
-        const program = programs.find(({ id }) => id === successorOf(documents, programsPath, programId));
-        if (program) back.push({ programId, stamps: claimCost(program, cost) });
-      }
-    }
-    const stays = all ? stillOpen(documents, uid, groups, id) : groups;
-    const lost = groups.filter((group) => !stays.includes(group));
-    const left: Earned = all ? {} : { opened, groups };
-    await documents.write([{ type: 'set', path, data: left }, ...leaving(documents, uid, lost), ...awarding(business, uid, back)]);
-  };
+  const takeBack = (uid: string, kindName: string, record: Data, all: boolean) =>
+    documents.write(takingBack(business, uid, kindName, record, all));
 
   const begins = 'unpaid booking begins';
   const find = (kindName: Copied, id: string) => {

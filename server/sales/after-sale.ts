@@ -4,7 +4,8 @@ import { cameToNothing } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Data, Write } from '#domain/documents';
 import { amountIn } from '#domain/money';
-import { isCalledOff, isUndone } from '#domain/refunds';
+import { type OrderRecord, orderTitle } from '#domain/orders';
+import { cameBack, isCalledOff } from '#domain/refunds';
 import type { Business, Change, Documents } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
 import { changeDataOnce } from '../data-change.ts';
@@ -26,7 +27,7 @@ const purchases = {
     madeAt: 'time',
     hadPrice: ({ price, discountApplied, cart }) =>
       anyOf(price, discountApplied, ...(Array.isArray(cart) ? cart : []).flatMap((line) => [line?.price, line?.discount])),
-    isGone: (order) => isUndone(order) || isCalledOff(order),
+    isGone: cameBack,
   },
   bookings: {
     madeAt: 'sentAt',
@@ -122,6 +123,13 @@ export function followSales(business: Business) {
     const message = shippingNotify && text ? messageTo(business, after!['uid'], text, '/purchases') : null;
     if (message) await outbox.send(message);
   };
+  const tellCancelled = async ({ after }: Change) => {
+    const text = `Your order has been cancelled: ${orderTitle(after as OrderRecord)}.`;
+    const message = messageTo(business, after!['uid'], text, '/purchases');
+    if (message) await outbox.send(message);
+  };
+  const isCancelled = ({ before, after }: Change) => !before && !!after?.['uid'] && after['handedOut'] === false && isCalledOff(after);
+  documents.react('orders that staff have cancelled', 'ordersArchive/{id}', tellCancelled, isCancelled);
   const isShipped = ({ before, after }: Change) => !!before && !before['shipped'] && !!after?.['shipped'] && !!after['uid'];
   documents.react('orders that are shipped', 'orders/{id}', tellShipped, isShipped);
 }

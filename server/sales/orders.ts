@@ -18,7 +18,7 @@ import { correctCopies } from './guard-copies.ts';
 import { type MemberSale, type Shop, fixedFields, memberSale } from './member-sale.ts';
 import { type Reserved, judgeLines } from './order-lines.ts';
 import { judgeOrderPayment } from './payment.ts';
-import { followStaff, noteCalledOff } from './staff-orders.ts';
+import { followStaff, noteCalledOff, notePaidLater } from './staff-orders.ts';
 import { seller, takeStock } from './stock.ts';
 
 /** Validation of orders. Members' have to pass every rule, staff's are taken as they are. */
@@ -27,11 +27,14 @@ export function guardOrders(shop: Shop) {
   documents.guard('orders/{id}', (change) => {
     const before = change.before as OrderRecord | null;
     const order = change.after as OrderRecord | null;
-    if (!order) noteCalledOff(documents, change, before!);
+    // It says what became of an order that was put away, and comes from staff alone
+    if (typeof order?.handedOut === 'boolean') change.correct({ handedOut: null });
+    if (!order) noteCalledOff(shop, change, before!);
     else if (change.trusted) followStaff(documents, change, before, order);
     else if (before) refuse('This order has been sent. Please ask staff if you want to change it.');
     else judgeOrder(shop, change, order);
   });
+  documents.guard('ordersArchive/{id}', (change) => notePaidLater(documents, change));
 }
 
 function judgeOrder(shop: Shop, change: Guarded, order: OrderRecord) {

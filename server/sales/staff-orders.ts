@@ -1,20 +1,23 @@
 /** What follows in the backend when staff sell something, put an order away or delete it. They are never refused. */
 
 import { cartPath } from '#domain/cart';
+import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
-import { posMode } from '#domain/pos';
-import { isUndone } from '#domain/refunds';
-import { firstStatus, nextStatus } from '#domain/status-steps';
+import { hasLeft, isCalledOff, isUndone, mayBeHere, owes } from '#domain/refunds';
+import { firstStatus } from '#domain/status-steps';
 import type { Documents, Guarded } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
+import { refuse } from '../documents/guards.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
+import { takingBack } from '../rewards/earnings.ts';
 import { takeOut } from './cart.ts';
 import { takeClaims } from './claims.ts';
 import { correctCopies } from './guard-copies.ts';
+import type { Shop } from './member-sale.ts';
 import { noteStaffPayment } from './payment.ts';
 import { putBack, takeStock } from './stock.ts';
 
@@ -22,22 +25,41 @@ export function followStaff(documents: Documents, change: Guarded, before: Order
   noteStaffPayment(documents, change, 'orders', order.price);
   if (!before && change.caller) soldByStaff(documents, change, order);
   if (!before) completeOrder(documents, change, order);
-  if (before && !isUndone(before) && isUndone(order) && order.stockTaken && !hasLeft(documents, order)) {
+  if (before && !isUndone(before) && isUndone(order) && order.stockTaken && !isWithBuyer(documents, order)) {
     putBack(documents, change, locationOf(documents, order), order.cart);
   }
 }
 
 /** Whether the customer has received it. Then staff put returned goods back into stock themselves. */
-function hasLeft(documents: Documents, { shipped, mode, status }: OrderRecord): boolean {
+const isWithBuyer = (documents: Documents, order: OrderRecord) => hasLeft(order, checkoutSettings(documents).orderStatus);
+
+/**
+ * Staff delete an order or move it to the archive, where it says whether it was handed out, if they were asked. What nobody has paid for or
+ * received is for sale again.
+ */
+export function noteCalledOff({ clock, documents }: Pick<Shop, 'clock' | 'documents'>, change: Guarded, order: OrderRecord) {
   const steps = checkoutSettings(documents).orderStatus;
-  return shipped || mode === posMode || (status !== firstStatus(steps) && !nextStatus(steps, status));
+  const archived = documents.read(copiesOf('orders', order).archive!) as OrderRecord | null;
+  // with one step alone, nothing says what has left
+  const handedOut = archived?.handedOut ?? (archived && steps.length < 2 ? true : null);
+  const isHere = mayBeHere(order, steps);
+  if (handedOut === false && !isHere) refuse('Somebody has changed this order meanwhile. Please look at it again.');
+  if (handedOut || !isHere) return;
+  const isCancelled = handedOut === false;
+  if (!isCancelled && !(owes(order) && order.stockTaken === true)) return;
+
+  if (order.stockTaken === true) putBack(documents, change, locationOf(documents, order), Array.isArray(order.cart) ? order.cart : []);
+  const isMember = !!order.uid && !!documents.read(`users/${order.uid}`);
+  if (isCancelled && isMember) {
+    change.write(...takingBack({ clock, documents }, order.uid!, 'orders', { ...order, stockTaken: false }, true));
+  }
+  change.write(...changeCopies(documents, 'orders', order, { stockTaken: false, ...(isCancelled && { claimsTaken: false }) }));
 }
 
-/** Staff delete an order or move it to the archive. What nobody has paid for or received is for sale again. */
-export function noteCalledOff(documents: Documents, change: Guarded, order: OrderRecord) {
-  if (order.paid || !(order.price > 0) || order.stockTaken !== true || isUndone(order) || hasLeft(documents, order)) return;
-  putBack(documents, change, locationOf(documents, order), Array.isArray(order.cart) ? order.cart : []);
-  change.write(...changeCopies(documents, 'orders', order, { stockTaken: false }));
+/** What was for sale again is paid after all. */
+export function notePaidLater(documents: Documents, change: Guarded) {
+  const [before, order] = [change.before, change.after] as (OrderRecord | null)[];
+  if (before && order && isCalledOff(before) && !before.paid && order.paid) soldByStaff(documents, change, order);
 }
 
 /** A sale by staff: any price, and never refused for stock. Stock, stamps and cart are updated all the same. */

@@ -3,7 +3,9 @@ import { test } from 'node:test';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { newTracker } from '#domain/products';
+import { isCalledOff } from '#domain/refunds';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
+import { segmentsPath } from '#domain/segments';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { set, settings, shop, store } from '../../tests/selling.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -226,4 +228,57 @@ test('an unpaid order that staff put away or delete gives back its stock, unless
     await archiveCopies(staff, 'orders', await buy(kept));
     assert.equal(left(), before - 2, JSON.stringify(kept));
   }
+});
+
+test('an order that was put away before it was handed out gives all back, once, and its buyer hears of it', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  await settings(business, { allowedUnpaidOrderingGroups: ['all'], orderStatus: [{ name: 'received' }] });
+  await documents.write([
+    set(`${programsPath}/visits`, newRewardProgram({ name: 'visits' })),
+    set(balancesPath(anna.uid), { visits: 30 }),
+    set(`${segmentsPath}/club`, { id: 'club', name: 'club' }),
+    set('products/mat', {
+      rewardPrograms: ['visits'],
+      rewardClaimable: true,
+      rewardCost: 10,
+      rewardPercentageDiscount: 100,
+      addToGroup: ['club'],
+      inventoryTrackers: [{ ...newTracker('all', firstLocation), number: 9 }],
+    }),
+  ]);
+  const { business: staff } = business.connect(await business.member('staff'));
+  const told = () => business.db.prepare("SELECT message FROM outbox WHERE message LIKE '%order has been cancelled: mat%'").all().length;
+  const state = async () => {
+    await documents.settled();
+    const { inventoryTrackers: [{ number }] } = documents.read('products/mat')!; // prettier-ignore
+    return [number, documents.read(balancesPath(anna.uid))!['visits'], !!documents.read(`users/${anna.uid}/groups/club`), told()];
+  };
+  const buy = async (reward: string | null = null) => {
+    const line = await put(mat);
+    const [id] = await store(database, 'orders', await order({ price: reward ? 0 : 20, cart: [{ ...line, rewardActive: reward }] }));
+    return { id: id!, uid: anna.uid };
+  };
+
+  const free = await buy('visits');
+  assert.deepEqual(await state(), [8, 20, true, 0]);
+  await archiveCopies(staff, 'orders', free, { handedOut: false });
+  assert.deepEqual(await state(), [9, 30, false, 1]);
+  assert.equal(isCalledOff(documents.read(`users/${anna.uid}/orders/${free.id}`)!), true);
+
+  const open = await buy();
+  await archiveCopies(staff, 'orders', open, { handedOut: false });
+  assert.deepEqual(await state(), [9, 30, false, 2]);
+  for (const _ of 'twice') await updateCopies(staff, 'orders', open, { paid: true, paymentType: 'cash' });
+  assert.deepEqual(await state(), [8, 30, true, 2], 'it was paid after all');
+  assert.equal(isCalledOff(documents.read(`users/${anna.uid}/orders/${open.id}`)!), false);
+
+  await archiveCopies(staff, 'orders', await buy(), { handedOut: true });
+  await archiveCopies(staff, 'orders', await buy());
+  assert.deepEqual(await state(), [6, 30, true, 2], 'with one step, what nobody was asked about has left');
+
+  const paid = await buy();
+  await updateCopies(staff, 'orders', paid, { paid: true, paymentType: 'cash' });
+  await assert.rejects(archiveCopies(staff, 'orders', paid, { handedOut: false }), /changed this order meanwhile/);
+  assert.ok(documents.read(`orders/${paid.id}`));
 });

@@ -75,7 +75,7 @@ export const makerDocuments = ({ settings, clock }: Business): Records => ({
 const checkoutSettings = {
   ...newCheckoutSettings(),
   // Without a first status and these groups nobody could order.
-  orderStatus: [newStatusStep('received')],
+  orderStatus: [newStatusStep('received'), newStatusStep('handed out')],
   allowedPaidOrderingGroups: ['all'],
   allowedUnpaidOrderingGroups: ['all'],
   // Nor could the till take money from anybody without a card.

@@ -6,6 +6,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { optionsText } from '#domain/cart';
 import { type OrderRecord, orderTitle } from '#domain/orders';
+import { outcomeOf } from '#domain/refunds';
 import { addressLine } from '#domain/shipping';
 import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
@@ -44,13 +45,18 @@ import { Overlays } from '../../platform/overlays/overlays.service';
           [badges]="[
             [its.status && asTitle(its.status), 'dark'],
             [its.shipped && 'Shipped', 'success'],
+            [outcome() === 'Cancelled' && 'Cancelled', 'medium'],
           ]"
           [heading]="orderTitle(its)"
           [when]="date(its.time)"
           [where]="place()"
           [amount]="its.price ? money(its.price, its) : null"
-          [note]="its.paid ? 'Paid' : 'To be paid'"
-        />
+          [note]="note()"
+        >
+          @if (its.refundedAmount && !outcome()) {
+            <p>Refunded: {{ money(its.refundedAmount, its) }}</p>
+          }
+        </app-summary>
         <h2 class="section">Products</h2>
         <div class="list">
           @for (line of its.cart; track $index) {
@@ -86,6 +92,9 @@ import { Overlays } from '../../platform/overlays/overlays.service';
     </app-member-page>
   `,
   styles: `
+    app-summary p {
+      margin: 0;
+    }
     .id {
       font-size: var(--text-12);
       text-align: center;
@@ -118,6 +127,11 @@ export class OrderDetailPage {
     const { shippingMethod, shippingAddress, location } = this.order()!;
     if (shippingMethod?.requiresAddress && shippingAddress) return addressLine(shippingAddress);
     return this.locations.returnLocationObjectFromId(location)?.name;
+  });
+  protected readonly outcome = computed(() => outcomeOf(this.order()!));
+  protected readonly note = computed(() => {
+    if (this.outcome()) return this.outcome() === 'Refunded' ? 'Refunded' : null;
+    return this.order()!.paid ? 'Paid' : 'To be paid';
   });
   protected readonly asTitle = asTitle;
   protected readonly orderTitle = orderTitle;

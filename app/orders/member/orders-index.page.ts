@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { type OrderRecord, orderTitle } from '#domain/orders';
+import { outcomeOf } from '#domain/refunds';
 import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
@@ -40,7 +41,7 @@ export class OrdersIndex {
 
   protected readonly row = (order: OrderRecord): MemberRow => ({
     heading: asTitle(orderTitle(order)),
-    line: order.status && `Order: ${asTitle(order.status)}`,
+    line: outcomeOf(order) ?? (order.status && `Order: ${asTitle(order.status)}`),
     note: order.price ? this.money(order.price, order) : null,
     press: () => this.details.selectedOrder.set(order),
     link: '/order-detail',

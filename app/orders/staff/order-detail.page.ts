@@ -10,7 +10,7 @@ import { DocumentError } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
 import { fromCents } from '#domain/money';
 import { isByCard, paidNow } from '#domain/payments';
-import { paymentIn } from '#domain/refunds';
+import { hasLeft, mayBeHere, owes, paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { paymentQuestion } from '../../checkout/payment-question';
@@ -59,11 +59,15 @@ export class OrderDetail {
     'orders',
     computed(() => this.details.selectedOrder() as OrderRecord | null),
   );
-  protected readonly owes = computed(() => !this.order()!.paid && this.order()!.price > 0);
+  protected readonly owes = computed(() => owes(this.order()!));
   protected readonly returnNextOrderStatus = computed(() => this.order() && this.flow.next(this.order()!));
+  /** Whether staff have to say if it was handed out. */
+  private readonly mayBeHere = computed(() => mayBeHere(this.order()!, this.flow.steps()));
+  /** What somebody has paid for is handed out or refunded first. */
   protected readonly canArchive = computed(() => {
-    const order = this.order();
-    return !order?.archived && (order!.refundedAmount > 0 || (!!this.flow.steps() && !this.returnNextOrderStatus()));
+    const [order, steps] = [this.order()!, this.flow.steps()];
+    if (order.archived || !steps) return false;
+    return order.refundedAmount > 0 || !this.returnNextOrderStatus() || hasLeft(order, steps) || this.mayBeHere();
   });
   protected readonly byCard = computed(() => isByCard(this.order()!.paymentType, this.order()!));
   /** In cents. */
@@ -107,6 +111,21 @@ export class OrderDetail {
   }
 
   protected async archiveOrder() {
-    if (await this.flow.archive(this.order()!)) await this.feedback.presentAlert('Archived', null, 'Successfully archived');
+    const order = this.order()!;
+    const answer = this.mayBeHere() ? await this.askWhetherHandedOut() : {};
+    if (answer && (await this.flow.archive(order, answer))) await this.feedback.presentAlert('Archived', null, 'Successfully archived');
+  }
+  /** Null where they think better of it. */
+  private async askWhetherHandedOut() {
+    const { role } = await this.overlays.ask({
+      header: 'Was it handed out?',
+      message: 'If not, the order is cancelled: the goods are for sale again, what was paid in points goes back, and the buyer is told.',
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'No', role: 'no' },
+        { text: 'Yes', role: 'yes' },
+      ],
+    });
+    return role === 'yes' || role === 'no' ? { handedOut: role === 'yes' } : null;
   }
 }
