@@ -156,7 +156,9 @@ function mayReplace(target: string, from: string): boolean {
     for (const folder of [target, join(target, 'files')]) accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK);
     const business = keyOf(from, '');
     return isBackup(target) && business !== null && keyOf(target) === business;
-  } catch {
+  } catch (error) {
+    // Root may have copied it there. Nobody else can tell what it is
+    if ((error as NodeJS.ErrnoException).code === 'EACCES') throw error;
     return false;
   }
 }

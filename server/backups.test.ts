@@ -125,6 +125,9 @@ const played = (code: string) => {
 /** There was room when the copy began. */
 const fullDisk = played(`fs.promises.copyFile = async () => { throw Object.assign(new Error(), { code: 'ENOSPC' }); }`);
 
+/** As whoever isn't root finds what root has copied. */
+const closed = played(`fs.accessSync = (path) => { throw Object.assign(new Error(), { code: 'EACCES', path }); }`);
+
 const endedByForce = played(`fs.promises.copyFile = async () => process.kill(process.pid, 'SIGKILL');`);
 
 /** Ends the process, as a power cut does, before it gives a file or folder its name for the nth time. */
@@ -160,6 +163,7 @@ test('a backup takes the place of an earlier one of the same business, and of no
   await fails(/^This takes \d+ MB, and the disk with ".*" has only \d+ MB left/, 'backup', data, [monday]);
   truncateSync(large, 5);
   await fails(/^The disk is full/, 'backup', data, [monday], fullDisk);
+  await fails(/^This user has no right to ".*monday"/, 'backup', data, [monday], closed);
   assert.equal((await run('backup', data, [join(folder, 'backups/sunday')], endedByForce)).end, 'SIGKILL');
   assert.deepEqual(readdirSync(join(folder, 'backups')), ['monday', 'sunday.part']);
   await works('backup', data, [monday]);
