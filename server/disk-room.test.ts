@@ -12,8 +12,8 @@ test('staff read that the disk is nearly full as long as it is, from before it i
   const dataDir = await mkdtemp(join(tmpdir(), 'disk-room-test-'));
   context.after(() => rm(dataDir, { recursive: true }));
   context.mock.method(console, 'error', () => {});
-  let megabytes = 2000;
-  const statfs = context.mock.method(fs, 'statfs', async () => ({ bavail: megabytes * 1000, bsize: 1000 }));
+  let [megabytes, blocks] = [2000, 9_000_000];
+  const statfs = context.mock.method(fs, 'statfs', async () => ({ bavail: megabytes * 1000, blocks, bsize: 1000 }));
   syncBuiltinESMExports();
   context.after(() => {
     statfs.mock.restore();
@@ -28,4 +28,7 @@ test('staff read that the disk is nearly full as long as it is, from before it i
   };
   const told = ['The disk is nearly full'];
   assert.deepEqual([await stands(1000), await stands(400), await stands(550), await stands(900)], [[], told, told, []]);
+  // As a disk in a network may say it
+  blocks = 0;
+  assert.deepEqual(await stands(0), []);
 });

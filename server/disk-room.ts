@@ -19,8 +19,9 @@ export function watchDiskRoom({ clock, http, matters, settings }: Pick<Business,
   async function look() {
     end = clock.at(new Date(clock.now().getTime() + every), () => void look());
     try {
-      const { bavail, bsize } = await statfs(dataDir!);
-      const left = bavail * bsize;
+      const { bavail, blocks, bsize } = await statfs(dataDir!);
+      // Some disks in a network don't know their size
+      const left = blocks === 0 ? Infinity : bavail * bsize;
       if (left < scarce) await room.raise({ about: 'data', heading, line });
       else if (left > enough) await room.settle('data');
     } catch (error) {
