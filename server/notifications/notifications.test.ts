@@ -5,6 +5,8 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data, Write } from '#domain/documents';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { type NotificationRecord, newNotification, timed } from '#domain/notifications';
 import { newRewardProgram, programsPath } from '#domain/rewards';
 import { TestClock, testBusiness } from '../../tests/business.ts';
@@ -14,6 +16,7 @@ import { mailServer } from '../../tests/outside-services.ts';
 const put = (path: string, data: object): Write => ({ type: 'set', path, data: { ...data } });
 const write = (own: Partial<NotificationRecord>) =>
   newNotification({ title: 'Open day', description: 'On Sunday', ...timed(null), ...own });
+const places = ['harbour', 'market'].map((id) => put(`${locationsPath}/${id}`, { ...newLocation(), id, name: id }));
 const person = (uid: string, own: Data = {}) => put(`users/${uid}`, { uid, email: `${uid}@example.com`, ...own });
 
 async function folder(context: { after(run: () => Promise<void>): void }) {
@@ -28,6 +31,7 @@ test('each audience reaches its people, each of them once, and nobody else', asy
   const owner = documents.paths({ collection: 'users', where: [], order: [] })[0]!.split('/')[1]!;
   const daysAgo = (days: number) => new Date(clock.now().getTime() - days * 24 * 60 * 60 * 1000);
   await documents.write([
+    ...places,
     person('anna', { activeLocation: 'harbour', lastActive: daysAgo(31), lastPurchase: daysAgo(31) }),
     person('ben', { activeLocation: 'market', lastActive: daysAgo(29), lastPurchase: daysAgo(29) }),
     person('cleo', { lastPurchase: null }),
@@ -83,7 +87,7 @@ test('a planned message comes once, at its time, whatever happens to its record 
   const texts = (business: Parameters<typeof sent>[0]) => sent(business).map((message) => 'text' in message && message.text);
   {
     await using business = await testBusiness({ dataDir }, clock);
-    await business.documents.write([person('anna', { activeLocation: 'harbour', phone: '+49170' })]);
+    await business.documents.write([...places, person('anna', { activeLocation: 'harbour', phone: '+49170' })]);
     const target = { type: 'location', topic: 'harbour' } as const;
     await business.documents.write([put('news/a', { ...later, ...target }), put('news/deleted', { ...later, ...target })]);
     await business.documents.write([
@@ -195,7 +199,7 @@ test('a mail to many reaches each of them once over a restart, and a password li
   const clock = new TestClock();
   {
     await using business = await testBusiness(settings, clock);
-    await business.documents.write(Array.from({ length: many }, (_, n) => person(`p${n}`, { activeLocation: 'harbour' })));
+    await business.documents.write([...places, ...Array.from({ length: many }, (_, n) => person(`p${n}`, { activeLocation: 'harbour' }))]);
     await business.documents.write([put('news/a', write({ type: 'location', topic: 'harbour', push: false, email: true }))]);
     await taken(20);
     const before = server.mails.length;
@@ -217,6 +221,7 @@ test('people read what was sent to them, guests what was sent to everybody, and 
   const [anna, sam] = [await business.member(), await business.member('staff')];
   const notify = (id: string, own: Partial<NotificationRecord>) => put(`news/${id}`, { ...write(own), id });
   await business.documents.write([
+    ...places,
     { type: 'merge', path: `users/${anna.uid}`, data: { activeLocation: 'harbour' } },
     put(`users/${anna.uid}/groups/early`, { id: 'early' }),
     notify('all', { topic: 'market', groupId: 'late' }),
