@@ -83,7 +83,7 @@ export async function countEarlierRenewals(business: Business) {
 /** Reacts to sales, whoever made them. */
 export function followSales(business: Business) {
   const { documents, outbox } = business;
-  /** Computes the last purchase again after one was cancelled. */
+  /** Computes the last purchase again after one was cancelled, or paid after all. */
   async function lookAgain(uid: string, now: Date) {
     const where = [{ field: 'uid', op: '==' as const, value: uid }];
     let last: Date | null = null;
@@ -109,7 +109,7 @@ export function followSales(business: Business) {
     if (!isGone) continue;
     for (const pattern of [business, archive!]) {
       // what comes into the archive as before tells nothing new
-      const goes = ({ before, after }: Change) => !!after && isGone(after) && !(before ? isGone(before) : !isCalledOff(after));
+      const goes = ({ before, after }: Change) => !!after && (before ? isGone(before) !== isGone(after) : isCalledOff(after));
       const look = async ({ after, time }: Change) => {
         const person = after?.['uid'] ? documents.read(`users/${after['uid']}`) : null;
         if (person) await lookAgain(person['id'], time);

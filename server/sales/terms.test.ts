@@ -269,8 +269,10 @@ test('an order that was put away before it was handed out gives all back, once, 
   const open = await buy();
   await archiveCopies(staff, 'orders', open, { handedOut: false });
   assert.deepEqual(await state(), [9, 30, false, 2]);
+  assert.equal(documents.read(`users/${anna.uid}`)!['lastPurchase'], null);
   for (const _ of 'twice') await updateCopies(staff, 'orders', open, { paid: true, paymentType: 'cash' });
   assert.deepEqual(await state(), [8, 30, true, 2], 'it was paid after all');
+  assert.ok(documents.read(`users/${anna.uid}`)!['lastPurchase']);
   assert.equal(isCalledOff(documents.read(`users/${anna.uid}/orders/${open.id}`)!), false);
 
   await archiveCopies(staff, 'orders', await buy(), { handedOut: true });
