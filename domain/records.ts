@@ -243,6 +243,7 @@ const subscription = like<SubscriptionRecord>(
     shippingAddress: map,
     created: date,
     cancelledDate: date,
+    price: map,
     unpaid: like<Arrears>({ amount: 0, currency: '' }, { since: date, next: date, ends: date }),
   },
 );

@@ -105,12 +105,28 @@ const idOf = (named: unknown) => (typeof named === 'string' ? named : (named as 
 export const plansIn = ({ lines }: Data): unknown[] =>
   ((lines?.data ?? []) as Data[]).map(({ pricing, price, plan }) => idOf(pricing?.price_details?.price ?? price ?? plan));
 
+/** What a plan costs, and how often. */
+export interface PlanPrice {
+  /** Of the plan, where there are several. */
+  name: string | null;
+  amount: number | null;
+  interval: BillingInterval | null;
+}
+
+/** Null where this subscribable doesn't have the plan. */
+export function priceIn({ plans, stripePlanId, amount, interval }: Partial<SubscribableRecord>, planId: unknown): PlanPrice | null {
+  const plan = planId ? plans?.find((one) => one.stripePlanId === planId) : null;
+  if (plan) return { name: plan.name, amount: plan.price, interval: plan.interval };
+  return planId && stripePlanId === planId ? { name: null, amount: amount ?? null, interval: interval ?? null } : null;
+}
+
 /** The plan that was paid for, or should have been. */
-export function planPaid({ invoice, subscription, subscribable }: SubscriptionPaymentRecord): SubscribablePlan | null {
-  const offered = subscribable as SubscribableRecord | null;
-  const paid = [...plansIn(invoice.data.object), subscription.planId];
-  const plans = offered?.plans ?? (offered ? [planOf(offered)] : []);
-  return plans.find(({ stripePlanId }) => stripePlanId && paid.includes(stripePlanId)) ?? null;
+export function planPaid({ invoice, subscription, subscribable }: SubscriptionPaymentRecord): PlanPrice | null {
+  const told = plansIn(invoice.data.object).filter(Boolean);
+  // a change of plan is charged with both
+  const planId = told.includes(subscription.planId) ? subscription.planId : (told[0] ?? subscription.planId);
+  const known = [subscribable, subscription.subscribable].flatMap((one) => (one && priceIn(one, planId)) || []);
+  return known[0] ?? subscription.price ?? null;
 }
 
 /** The only price of a subscribable as the first of several. Who pays it already is on this plan. It is the same whoever makes it. */
@@ -175,6 +191,12 @@ export interface SubscriptionRecord {
   /** What it was for, until staff merged that. */
   mergedFrom?: string | null;
   unpaid?: Arrears | null;
+  /** What its card is charged. The backend keeps it: by now it may be sold elsewhere, in another currency, or not at all. */
+  price?: SubscriptionPrice | null;
+}
+
+export interface SubscriptionPrice extends PlanPrice {
+  currency: string | null;
 }
 
 /** What a card couldn't pay, while the subscription goes on. The backend keeps it up to date. */
@@ -192,10 +214,20 @@ export interface Arrears {
 export const whatFollows = ({ next, ends }: Arrears, dayText: (day: Date | null) => string): string =>
   next ? `Your card is tried again on ${dayText(next)}.` : `It ends on ${dayText(ends)} if it isn’t paid by then.`;
 
-/** What somebody pays, and how often. */
-export function priceOf({ subscribable, planId }: Pick<SubscriptionRecord, 'subscribable' | 'planId'>) {
-  const plan = subscribable.plans?.find(({ stripePlanId }) => stripePlanId === planId);
-  return { amount: plan?.price ?? subscribable.amount, interval: plan?.interval ?? subscribable.interval };
+/** What somebody pays, and how often: `money(price.amount, price)`. */
+export function priceOf({ price, subscribable, planId }: Pick<SubscriptionRecord, 'price' | 'subscribable' | 'planId'>) {
+  const { amount, interval, availableAt } = subscribable;
+  const its = price ?? { ...(priceIn(subscribable, planId) ?? { name: null, amount, interval }), currency: null };
+  return { ...its, availableAt };
+}
+
+/** None where the plan isn't sold any more as it is paid: the card provider changes no currency. */
+export function plansToChangeTo(
+  subscribable: Pick<SubscribableRecord, 'plans'> | null | undefined,
+  subscription: SubscriptionRecord | null | undefined,
+): readonly SubscribablePlan[] {
+  const plans = subscribable?.plans ?? [];
+  return plans.some(({ stripePlanId }) => stripePlanId === subscription?.planId) ? plans : [];
 }
 
 /** Whether one has ended because staff merged what it was for with something else that its owner has, too. */

@@ -129,8 +129,8 @@ export class SubmissionService {
       const own = held.find(({ subscribableId }) => subscribableId === id);
       const isFirst = !lines.slice(0, place).some((line) => line.subscribable.id === id);
       if (!own) return isFirst ? [] : [`"${title}" is in this transaction twice.`];
-      const { amount, interval } = priceOf(own);
-      return isFirst ? [`They have "${title}" already, for ${this.money(amount, own.subscribable)} each ${interval}.`] : [];
+      const price = priceOf(own);
+      return isFirst ? [`They have "${title}" already, for ${this.money(price.amount, price)} each ${price.interval}.`] : [];
     });
   }
 

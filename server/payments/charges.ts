@@ -4,7 +4,7 @@ import type { SubscribableRecord } from '#domain/subscriptions';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { bookedFor, paymentOf, sellerOf, sellerOfPlans, taxesIn, taxesOf, titleOf } from './invoice-taxes.ts';
+import { bookedFor, heldWith, paymentOf, sellerOf, sellerOfPlans, taxesIn, taxesOf, titleOf } from './invoice-taxes.ts';
 import type { ChargeFilter } from './provider.ts';
 import { refundNote } from './payment-ledger.ts';
 
@@ -64,7 +64,7 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
         if (payment)
           return { ...invoice, ...taxesOf(documents, payment), title: titleOf(payment), soldAt: sellerOf(documents, payment)?.id };
         // nobody has told of it yet, or staff have deleted it
-        const subscribable = sellerOfPlans(documents, plans) as SubscribableRecord | null;
+        const subscribable = heldWith(documents, customer, plans) ?? (sellerOfPlans(documents, plans) as SubscribableRecord | null);
         const sold = { subscription: {}, subscribable, location: locationOf(documents, { uid: caller!.uid }) };
         const taxes = taxesIn(documents, sold, invoice.amount_paid, new Date(invoice.date * 1000));
         return { ...invoice, ...taxes, title: subscribable?.title, soldAt: sellerOf(documents, sold)?.id };

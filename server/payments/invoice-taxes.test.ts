@@ -20,7 +20,7 @@ async function studio() {
     { type: 'merge', path: home, data: { taxRate: 10 } },
     { type: 'merge', path: `${locationsPath}/london`, data: { ...newLocation('UTC'), id: 'london', currency: 'gbp', taxRate: 20 } },
   ]);
-  const { record, gold, silver } = await sellGold(business);
+  const { record, gold, silver } = await sellGold(business, { stripeProductId: 'gold' });
   const anna = await business.member();
   const subscriptionId = await payForPlan(business, anna, gold, new Date(2032, 0));
   const own = { id: 'annas', subscriptionId, customerId: null, planId: gold, location: firstLocation, shippingAddress: null };
@@ -51,10 +51,33 @@ test('a membership is taxed where it was sold, and its invoice and the file say 
   const { title, taxRate, taxIncluded } = told;
   assert.partialDeepStrictEqual(data[0].booked, { title, taxRate, taxIncluded });
 
-  // staff may delete what they have seen; its invoice stays the same but for the place, which only that knew
+  // staff may delete what they have seen
   const [, last] = payments();
   await documents.write([{ type: 'delete', path: `subscriptionPayments/${last!['id']}` }]);
-  assert.equal((await invoiceOf(last!)).title, 'Gold');
+  assert.partialDeepStrictEqual(await invoiceOf(last!), told);
+});
+
+test('who has a membership reads what their card is charged, wherever it is sold by now, and after a change of plan', async () => {
+  const { business, documents, anna, subscriptionId, silver } = await studio();
+  await using _ = business;
+  const price = () => ['subscriptions', `users/${anna.uid}/subscriptions`].map((to) => documents.read(`${to}/annas`)!['price']);
+  const told = (name: string, amount: number) => Array(2).fill({ name, amount, interval: 'month', currency: 'aud' });
+  assert.deepEqual(price(), told('Gold', 19.5));
+  const planIds = () => documents.read(`${subscribablesPath}/gold`)!['plans'].map((plan: Data) => plan['stripePlanId']);
+  const before = planIds();
+  const change = { subscriptionId, newPlanId: silver, oldPlanId: before[0], prorationBehaviour: 'none' };
+  assert.equal((await business.call('stripeExpressApp/subscribe/edit', change, await business.owner())).status, 200);
+  assert.deepEqual(price(), told('Silver', 9));
+
+  await documents.write([{ type: 'merge', path: home, data: { currency: 'eur' } }]);
+  await runDueJobs(business);
+  assert.ok(!planIds().includes(silver), 'new members pay in the new currency');
+  await documents.write([{ type: 'delete', path: `${subscribablesPath}/gold` }]);
+  assert.deepEqual(price(), told('Silver', 9));
+  // as those are that were stored before prices were kept
+  const { price: _price, ...earlier } = documents.read('subscriptions/annas')!;
+  await documents.write([{ type: 'set', path: 'subscriptions/earlier', data: { ...earlier, id: 'earlier' } }]);
+  assert.deepEqual(documents.read('subscriptions/earlier')!['price'], price()[0]);
 });
 
 test('a payment that is heard of later has the tax of its own day, whatever an editor has stored since', async () => {

@@ -4,7 +4,14 @@ import type { Data } from '#domain/documents';
 import { type LocationRecord, locationsPath } from '#domain/locations';
 import { fromCents, payable, taxIn } from '#domain/money';
 import type { BookedPayment, StripeCharge } from '#domain/payments';
-import { type SubscriptionPaymentRecord, planPaid, sells, subscribablesPath } from '#domain/subscriptions';
+import {
+  type SubscribableRecord,
+  type SubscriptionPaymentRecord,
+  type SubscriptionRecord,
+  planPaid,
+  sells,
+  subscribablesPath,
+} from '#domain/subscriptions';
 import { taxRateOf, taxRateOn } from '#domain/tax';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
@@ -29,6 +36,13 @@ export function taxesIn(documents: Reader, sold: Sold, cents: number, date: Date
 
 export const sellerOfPlans = (documents: Reader, plans: readonly unknown[]): Data | null =>
   documents.query({ collection: subscribablesPath, where: [], order: [] }).find((one) => plans.some((plan) => sells(one, plan))) ?? null;
+
+/** What a customer has subscribed to with one of these plans, as it was then. */
+export function heldWith(documents: Reader, customer: string | null, plans: readonly unknown[]): SubscribableRecord | null {
+  const where = [{ field: 'customerId', op: '==' as const, value: customer }];
+  const held = documents.query({ collection: 'subscriptions', where, order: [] }) as SubscriptionRecord[];
+  return held.find(({ planId, subscribable }) => plans.some((plan) => plan === planId || sells(subscribable, plan)))?.subscribable ?? null;
+}
 
 /** What was stored when the provider told of this invoice. It may have been refused before it was paid. */
 export function paymentOf(documents: Reader, invoiceId: string): SubscriptionPaymentRecord | null {

@@ -12,9 +12,10 @@ import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-cop
 import { joining, leaving } from '../segments/joining.ts';
 import { heldBySubscription, openedBySubscription, stillOpen } from '../segments/opened.ts';
 import { endIfMerged, tellMerged } from './merged.ts';
+import { keepPrices } from './prices.ts';
 
 /** Members' subscription records: checked against the payment. What they open is added and removed with the record. */
-export function addSubscriptions(business: Business) {
+export async function addSubscriptions(business: Business) {
   const { documents } = business;
   documents.guard('subscriptions/{id}', (change) => {
     const { before, after, trusted } = change;
@@ -25,6 +26,7 @@ export function addSubscriptions(business: Business) {
   });
   guardOwnCopies(documents, 'subscriptions');
   tellMerged(business);
+  await keepPrices(business);
 }
 
 const heldByNow =

@@ -55,10 +55,22 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
     value: 'financial',
     label: 'Financial',
     rows: [
-      { key: 'currency', label: 'Currency', control: 'choice', choices: named(currencies), placeholder: 'choose currency' },
+      {
+        key: 'currency',
+        label: 'Currency',
+        control: 'choice',
+        choices: named(currencies),
+        placeholder: 'choose currency',
+        help: 'Prices keep their figures in another currency. Who pays for a membership already goes on in the old one.',
+      },
       { ...otherMoney, when: ({ address }) => lacksCurrency(address.country) },
       { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...' },
-      { key: 'taxRate', label: 'Tax Rate', control: 'number' },
+      {
+        key: 'taxRate',
+        label: 'Tax Rate',
+        control: 'number',
+        help: 'For what is sold from now on, and for each renewal of a membership that was sold here.',
+      },
     ],
   },
   {

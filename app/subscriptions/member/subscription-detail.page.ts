@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { addressLine } from '#domain/shipping';
-import type { SubscribablePlan } from '#domain/subscriptions';
+import { type SubscribablePlan, plansToChangeTo, priceOf } from '#domain/subscriptions';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
@@ -59,11 +59,8 @@ export class SubscriptionDetail {
   protected readonly addressLine = addressLine;
   protected readonly isPaused = computed(() => this.subscription()?.manualPause || this.service.settings()?.allPaused);
 
-  protected readonly plan = computed(() => this.subscribable()?.plans?.find(({ stripePlanId }) => this.isSelectedPlan(stripePlanId)));
-  protected readonly price = computed(() => {
-    const [its, plan] = [this.subscribable()!, this.plan()];
-    return { amount: plan?.price ?? its.amount, interval: plan?.interval ?? its.interval };
-  });
+  protected readonly price = computed(() => priceOf(this.subscription()!));
+  protected readonly plans = computed(() => plansToChangeTo(this.subscribable(), this.subscription()));
 
   protected readonly isSelectedPlan = (planId: string | null) => planId === this.subscription()?.planId;
 

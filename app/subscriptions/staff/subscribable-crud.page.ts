@@ -112,7 +112,7 @@ export class SubscribableCrud {
           control: 'number',
           required: true,
           locked: this.isStored,
-          help: 'Once it is added, the amount and the interval stay as they are.',
+          help: 'Once it is added, the amount and the interval stay as they are. For a new price, add another plan under "Plans", and archive the old one.',
         },
         { label: 'Interval', key: 'interval', control: 'choice', choices: intervals, locked: this.isStored },
         {
@@ -135,6 +135,7 @@ export class SubscribableCrud {
             ...(this.isPlaceGone() ? [{ value: this.draft.record().availableAt, label: 'A deleted location: nobody can join' }] : []),
           ],
           when: () => this.locations.locations().length > 1 || this.isPlaceGone(),
+          help: 'Its currency and tax are for new members. Present ones go on paying as before, with the tax of the place that sold it to them.',
         },
         { label: 'Icon', key: 'icon', control: 'icon' },
         { label: 'Image', key: 'image', control: 'image' },

@@ -8,7 +8,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
 import { addressLine } from '#domain/shipping';
-import type { SubscribablePlan, SubscriptionRecord } from '#domain/subscriptions';
+import { type SubscribablePlan, type SubscriptionRecord, plansToChangeTo, priceOf } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
@@ -92,6 +92,8 @@ export class SubscriptionDetail {
     if (!held || this.service.loading()) return null;
     return this.service.subscribables().find(({ id }) => id === held.subscribableId) ?? held.subscribable;
   });
+  protected readonly price = computed(() => priceOf(this.subscription()!));
+  protected readonly plans = computed(() => plansToChangeTo(this.subscribable(), this.subscription()));
   private readonly checked = resource({
     params: () => this.subscription()?.subscriptionId,
     loader: ({ params: id }) => firstValueFrom(this.payments.fetchSubscription(id)),

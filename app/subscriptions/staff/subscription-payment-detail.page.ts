@@ -58,7 +58,7 @@ const list = '/subscriptions/subscription-payment-manager';
           [of]="[
             ['Subscribable:', its.subscribable?.title],
             ['Plan:', plan()?.name],
-            ['Price:', plan() && money(plan()!.price, its.subscribable!) + ' / ' + plan()!.interval],
+            ['Price:', plan() && money(plan()!.amount, its.invoice.data.object) + ' / ' + plan()!.interval],
           ]"
         />
       } @else {
