@@ -62,6 +62,7 @@ const functions = {
     'POST stripeExpressApp/subscription/open',
     'POST stripeExpressApp/subscription/card',
     'POST stripeExpressApp/subscribe/cost',
+    'POST stripeExpressApp/unsubscribe/cost',
     'POST stripeExpressApp/subscribe/edit',
     'PUT stripeExpressApp/unsubscribe',
     'POST relators/members/add',

@@ -66,6 +66,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.tap('Close');
 
   await anna.tap('Unsubscribe');
+  await anna.see('Access ends now, and nothing comes back.');
   await anna.fill('mind telling us why? ...', 'Moving away');
   await anna.page.getByRole('alertdialog').getByRole('button', { name: 'Unsubscribe' }).click();
   await anna.see('Sorry to see you go.');

@@ -141,6 +141,8 @@ export abstract class CloudOperations {
     firstValueFrom(this.post<PlanChange>('subscribe/cost', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour }));
   editPlan = (subscriptionId: string, newPlanId: string, oldPlanId: string, prorationBehaviour: string, date?: number) =>
     this.post('subscribe/edit', { subscriptionId, newPlanId, oldPlanId, prorationBehaviour, date });
+  /** What whoever ends it reads before, a line each. */
+  whatEnds = (id: string) => firstValueFrom(this.post<{ told: string[] }>('unsubscribe/cost', { id }));
   /** Ends the subscription with this `id`. */
   unsubscribeToPlan = (planId: string, customerId: string, id: string) =>
     this.cloud.put('stripeExpressApp/unsubscribe', { planId, customerId, id });

@@ -78,6 +78,17 @@ export class SubscribablesService {
     await this.feedback.presentAlert('Change complete', null, texts.done);
   }
 
+  /** What ending it means, in numbers, above the question whether it shall end. */
+  async whatEnds({ id }: SubscriptionRecord, question: string): Promise<string> {
+    const { told } = await this.overlays
+      .busy(() => this.payments.whatEnds(id))
+      .catch((error: unknown) => {
+        console.error(error);
+        return { told: ['Access ends now, and what is paid ahead doesn’t come back.'] };
+      });
+    return [...told, '', question].join('\n');
+  }
+
   /** Ends it at the card provider, then here. Says how that went, and leaves the page if it went well. */
   async unsubscribe(subscription: SubscriptionRecord, uid: string, reason: string, staff: boolean): Promise<void> {
     try {

@@ -24,12 +24,14 @@ export const heldBySubscription = (documents: Reader, record: Data | null): stri
   return opened.length ? [...new Set([...opened, ...idsIn(record!['subscribable']?.addToGroup)])] : [];
 };
 
-/** Those of these groups that something opens to somebody by now: a subscription, or a purchase other than `except`. */
+/** Those of these groups that something other than `except` opens to somebody by now: a subscription, or a purchase. */
 export function stillOpen(documents: Reader, uid: string, groups: readonly string[], except?: string): string[] {
   if (!groups.length) return [];
-  const subscriptions = documents.query({ collection: 'subscriptions', where: [{ field: 'uid', op: '==', value: uid }], order: [] });
+  const isOther = ({ id }: Data) => id !== except;
+  const own = [{ field: 'uid', op: '==' as const, value: uid }];
+  const subscriptions = documents.query({ collection: 'subscriptions', where: own, order: [] }).filter(isOther);
   const where = [{ field: 'groups', op: 'array-contains-any' as const, value: groups }];
-  const purchases = documents.query({ collection: earnedPath(uid), where, order: [] }).filter(({ id }) => id !== except);
+  const purchases = documents.query({ collection: earnedPath(uid), where, order: [] }).filter(isOther);
   const opened = new Set([
     ...subscriptions.flatMap((record) => heldBySubscription(documents, record)),
     ...purchases.flatMap((note) => idsIn(note['groups'])),

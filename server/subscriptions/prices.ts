@@ -9,6 +9,7 @@ import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { currencyOf } from '../locations/location-of.ts';
 import { correctCopies } from '../sales/guard-copies.ts';
+import { paymentsFor } from './payments-for.ts';
 
 const kind = 'prices of earlier subscriptions';
 
@@ -37,11 +38,8 @@ export async function keepPrices(business: Business) {
 }
 
 function priceNow(documents: Documents, record: SubscriptionRecord, former?: SubscriptionPrice | null): SubscriptionPrice {
-  const { uid, planId, subscriptionId, subscribable, subscribableId } = record;
-  const where = [{ field: 'uid', op: '==' as const, value: uid }];
-  const payments = ['subscriptionPayments', 'subscriptionPaymentsArchive']
-    .flatMap((collection) => documents.query({ collection, where, order: [{ field: 'date', direction: 'desc' }] }))
-    .filter(({ subscription }) => subscriptionId && subscription.subscriptionId === subscriptionId);
+  const { uid, planId, subscribable, subscribableId } = record;
+  const payments = paymentsFor(documents, record);
   const charged: unknown = payments.map(({ invoice }) => invoice.data.object.currency).find(Boolean);
   const places = { location: subscribable?.availableAt, uid };
   // staff may have deleted the plan since, or have had it made anew in another currency

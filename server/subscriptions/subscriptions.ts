@@ -13,6 +13,7 @@ import { joining, leaving } from '../segments/joining.ts';
 import { heldBySubscription, openedBySubscription, stillOpen } from '../segments/opened.ts';
 import { endIfMerged, tellMerged } from './merged.ts';
 import { keepPrices } from './prices.ts';
+import { tellWhatEnds } from './what-ends.ts';
 
 /** Members' subscription records: checked against the payment. What they open is added and removed with the record. */
 export async function addSubscriptions(business: Business) {
@@ -26,6 +27,7 @@ export async function addSubscriptions(business: Business) {
   });
   guardOwnCopies(documents, 'subscriptions');
   tellMerged(business);
+  tellWhatEnds(business);
   await keepPrices(business);
 }
 

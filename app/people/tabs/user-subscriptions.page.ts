@@ -56,10 +56,10 @@ export class UserSubscriptionsPage {
       of: this.userSubscriptions,
       row: (subscription: SubscriptionRecord) => {
         const { status, created, cancelledDate, subscribable, manualPause } = subscription;
-        const { amount, interval } = priceOf(subscription);
+        const price = priceOf(subscription);
         return {
           heading: asTitle(subscribable?.title),
-          line: `${this.money(amount, subscribable)} each ${interval}`,
+          line: `${this.money(price.amount, price)} each ${price.interval}`,
           badges: [
             timeBadge(cancelledDate ?? created, status === 'active' ? 'dark' : 'medium'),
             [manualPause && 'paused', 'warning', 'pause'],

@@ -75,7 +75,10 @@ export class SubscriptionDetail {
   protected async unsubscribe(): Promise<void> {
     const { data, role } = await this.overlays.ask({
       header: 'Unsubscribe?',
-      message: 'We’re sad to see you go. Please let us know why you have decided to cancel your subscription.',
+      message: await this.service.whatEnds(
+        this.subscription()!,
+        'We’re sad to see you go. Please let us know why you have decided to cancel your subscription.',
+      ),
       inputs: [{ name: 'why', type: 'text', placeholder: 'mind telling us why? ...' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },

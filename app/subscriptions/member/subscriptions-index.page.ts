@@ -65,8 +65,8 @@ export class SubscriptionsIndex {
   });
 
   private priceOf(subscription: SubscriptionRecord): string {
-    const { amount, interval } = priceOf(subscription);
-    return `${this.money(amount, subscription.subscribable)} each ${interval}`;
+    const price = priceOf(subscription);
+    return `${this.money(price.amount, price)} each ${price.interval}`;
   }
 
   protected readonly row = ({ price, ...its }: Held): MemberRow => ({

@@ -8,7 +8,7 @@ import { testBusiness } from '../../tests/business.ts';
 import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
 import { runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';
-import { invoiceEvents } from './invoice-events.ts';
+import { invoiceEvents } from '../payments/invoice-events.ts';
 
 const home = `${locationsPath}/${firstLocation}`;
 
@@ -78,6 +78,35 @@ test('who has a membership reads what their card is charged, wherever it is sold
   const { price: _price, ...earlier } = documents.read('subscriptions/annas')!;
   await documents.write([{ type: 'set', path: 'subscriptions/earlier', data: { ...earlier, id: 'earlier' } }]);
   assert.deepEqual(documents.read('subscriptions/earlier')!['price'], price()[0]);
+});
+
+test('whoever ends a membership reads first what is paid until when, and which classes were cheaper with it', async () => {
+  const { business, documents, anna } = await studio();
+  await using _ = business;
+  const what = async (id = 'annas', who = anna) =>
+    (await business.call('stripeExpressApp/unsubscribe/cost', { id }, await business.signIn(who))).body.told as string[];
+  assert.deepEqual(await what(), ['$19.50 is paid until Thu 7 Feb 2030.', 'Access ends now, and nothing comes back.']);
+  assert.equal(await what('annas', await business.member()), undefined);
+
+  const book = (name: string, day: number, more: Data) => {
+    const startTime = new Date(Date.UTC(2030, 0, day, 18));
+    const sold = { bookableName: name, bookableItem: { price: 0 }, discountApplied: 20, activeDiscountCode: { onlyGroup: 'gold' } };
+    const data = { uid: anna.uid, status: 'confirmed', startTime, location: firstLocation, locationTimezone: 'UTC', ...sold, ...more };
+    return { type: 'set' as const, path: `bookings/${name}`, data: { ...data, id: name } };
+  };
+  await documents.write([
+    book('pilates', 9, {}),
+    book('over', 6, {}),
+    book('off', 9, { status: 'cancelled' }),
+    book('dear', 9, { activeDiscountCode: { onlyGroup: 'students' } }),
+  ]);
+  const [, , heading, ...classes] = await what();
+  assert.match(heading!, /books it again/);
+  assert.deepEqual(classes, ['pilates, Wed 9 Jan, 6:00 PM: $20']);
+
+  const given = { ...documents.read('subscriptions/annas'), id: 'given', subscriptionId: '' };
+  await documents.write([{ type: 'set', path: 'subscriptions/given', data: given }]);
+  assert.deepEqual(await what('given'), ['Access stays, since another one gives the same.']);
 });
 
 test('a payment that is heard of later has the tax of its own day, whatever an editor has stored since', async () => {
