@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type PaymentMethodRow, paymentMethodTable, revenueOfBooking, revenueOfOrder } from './revenue.ts';
+import { presetFor } from './export/presets.ts';
+import { valueOf } from './export/values.ts';
+import type { StripeCharge } from './payments.ts';
+import { type PaymentMethodRow, paymentMethodTable, revenueOfBooking, revenueOfCharge, revenueOfOrder } from './revenue.ts';
 
 const figures = (rows: readonly PaymentMethodRow<unknown>[]) =>
   Object.fromEntries(rows.map(({ name, number, sums }) => [name, [number, ...sums.flatMap(({ gross, net, gst }) => [gross, net, gst])]]));
@@ -63,4 +66,22 @@ test('two currencies are never added up, nor the taxes of two countries', () => 
     { currency: 'eur', country: 'Germany', gross: 5, net: 5, gst: 1 },
     { currency: 'eur', country: 'Ireland', gross: 14, net: 14, gst: 2 },
   ]);
+});
+
+test('the file of what subscriptions have paid holds the tax that the books have, on the part that was kept', () => {
+  const booked = { firstName: 'Anna', lastName: 'Lee', title: 'Gold', taxRate: 10, taxIncluded: 2 };
+  const charge = { amount: 2200, amount_refunded: 0, paid: true, booked } as unknown as StripeCharge;
+  const cases: [Partial<StripeCharge>, paid: number, refunded: number, tax: number | null][] = [
+    [{}, 22, 0, 2],
+    [{ amount_refunded: 1100 }, 22, 11, 1],
+    // it may have been paid by another charge
+    [{ paid: false }, 0, 0, null],
+    [{ booked: null }, 22, 0, null],
+  ];
+  for (const [change, paid, refunded, tax] of cases) {
+    assert.deepEqual(revenueOfCharge({ ...charge, ...change }), { amount: 22, paid, refunded, tax });
+  }
+  const { columns } = presetFor('subscription_payments', [])!;
+  const cells = columns.map(([, key]) => valueOf({ ...revenueOfCharge(charge), booked }, key));
+  assert.deepEqual(cells.slice(-5), ['Anna', 'Lee', 'Gold', 2, 10]);
 });
