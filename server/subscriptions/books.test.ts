@@ -101,7 +101,7 @@ test('whoever ends a membership reads first what is paid until when, and which c
     book('dear', 9, { activeDiscountCode: { onlyGroup: 'students' } }),
   ]);
   const [, , heading, ...classes] = await what();
-  assert.match(heading!, /books it again/);
+  assert.match(heading!, /Booked again/);
   assert.deepEqual(classes, ['pilates, Wed 9 Jan, 6:00 PM: $20']);
 
   const given = { ...documents.read('subscriptions/annas'), id: 'given', subscriptionId: '' };

@@ -42,11 +42,7 @@ export function tellWhatEnds({ clock, documents, functions }: Business) {
       return `${bookingTitle(booking)}, ${dateText(booking.startTime, booking.locationTimezone ?? zoneOf(booking as Data), undefined, clock.now())}: ${full}`;
     });
     const more = cheaper.length - named.length;
-    return [
-      'What is booked ahead stays as it is. Whoever cancels one of these and books it again pays:',
-      ...named,
-      ...(more ? [`and ${more} more`] : []),
-    ];
+    return ['What is booked ahead keeps its price. Booked again, it costs:', ...named, ...(more ? [`and ${more} more`] : [])];
   }
 
   functions.add({

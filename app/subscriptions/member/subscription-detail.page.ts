@@ -75,6 +75,7 @@ export class SubscriptionDetail {
   protected async unsubscribe(): Promise<void> {
     const { data, role } = await this.overlays.ask({
       header: 'Unsubscribe?',
+      cssClass: 'keeps-line-breaks',
       message: await this.service.whatEnds(
         this.subscription()!,
         'We’re sad to see you go. Please let us know why you have decided to cancel your subscription.',

@@ -122,6 +122,7 @@ export class SubscriptionDetail {
     const subscription = this.subscription()!;
     const { data, role } = await this.overlays.ask({
       header: 'Unsubscribe',
+      cssClass: 'keeps-line-breaks',
       message: await this.service.whatEnds(subscription, this.isHeldTwice() ? endsOneOfTwo : endsAll),
       inputs: [{ name: 'why', type: 'text', placeholder: 'customer can see ...' }],
       buttons: [
