@@ -39,7 +39,18 @@ export async function cardStudio(context: TestContext) {
     stripePlanId: plans[names[0]!]!,
     plans: names.map((name) => ({ ...newPlan(), name, stripePlanId: plans[name]! })),
   });
-  const gold = sold('Gold', 'Gold', 'Silver');
+  const [gold, gym] = [sold('Gold', 'Gold', 'Silver'), sold('Gym', 'Gym')];
+
+  /** They pay for one of both from now on. */
+  async function subscribe({ documents }: Open, { uid, firstName, customer, card }: Record<string, string>, to: typeof gold, id: string) {
+    const planId = to.stripePlanId;
+    const made = await ask('subscriptions', { customer: customer!, default_payment_method: card!, 'items[0][price]': planId });
+    const own = { id, subscriptionId: made['id'] as string, customerId: customer!, planId };
+    const record = newSubscription({ uid: uid!, firstName }, to, { ...own, location: null, shippingAddress: null });
+    const { business, member } = copiesOf('subscriptions', record);
+    await documents.write([put(business, record), put(member!, record)]);
+    return record;
+  }
 
   return {
     clock,
@@ -50,23 +61,18 @@ export async function cardStudio(context: TestContext) {
     /** As staff enter them. */
     keys: ({ documents }: Open, secretKey = 'sk_test_good') =>
       documents.write([put(stripePublishablePath, { publishableKey: 'pk_test_good' }), put(stripeSecretPath, { secretKey })]),
-    sell: ({ documents }: Open) => documents.write([gold, sold('Gym', 'Gym')].map((one) => put(`${subscribablesPath}/${one.id}`, one))),
+    sell: ({ documents }: Open) => documents.write([gold, gym].map((one) => put(`${subscribablesPath}/${one.id}`, one))),
     /** Somebody who pays for "Gold". */
-    async join({ accounts, documents }: Open, firstName: string) {
+    async join(business: Open, firstName: string) {
       const login = { email: `${firstName}@example.com`, password: 'secret' };
-      const uid = await accounts.create({ ...login, record: { firstName } });
+      const uid = await business.accounts.create({ ...login, record: { firstName } });
       const customer: string = (await ask('customers', {}))['id'];
       const card = service.addCard(customer);
-      const made = await ask('subscriptions', { customer, default_payment_method: card, 'items[0][price]': plans['Gold']! });
-      const own = { id: `of-${firstName}`, subscriptionId: made['id'] as string, customerId: customer, planId: plans['Gold']! };
-      const record = newSubscription({ uid, firstName }, gold, { ...own, location: null, shippingAddress: null });
-      const { business, member } = copiesOf('subscriptions', record);
-      await documents.write([
-        { type: 'merge', path: `users/${uid}`, data: { stripeCustomerId: customer } },
-        put(business, record),
-        put(member!, record),
-      ]);
-      return { ...login, uid, customer, id: record.id, subscription: record.subscriptionId, card };
+      await business.documents.write([{ type: 'merge', path: `users/${uid}`, data: { stripeCustomerId: customer } }]);
+      const { id, subscriptionId } = await subscribe(business, { uid, firstName, customer, card }, gold, `of-${firstName}`);
+      return { ...login, uid, firstName, customer, id, subscription: subscriptionId, card };
     },
+    joinGym: (business: Open, person: { uid: string; firstName: string; customer: string; card: string }) =>
+      subscribe(business, person, gym, `gym-of-${person.firstName}`),
   };
 }

@@ -4,15 +4,22 @@ import { textOf } from '#domain/encoding';
 import { locationsPath } from '#domain/locations';
 import { fromCents } from '#domain/money';
 import { type StatusStep, stepLists } from '#domain/status-steps';
-import { type Arrears, type SubscriptionRecord, subscriptionSettingsPath, whatFollows } from '#domain/subscriptions';
+import {
+  type Arrears,
+  type SubscriptionPaymentRecord,
+  type SubscriptionRecord,
+  subscriptionSettingsPath,
+  whatFollows,
+} from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { locationOf, priceText } from '../locations/location-of.ts';
 import { messageTo } from '../messages/member-message.ts';
-import { noteEnd, recordsOf } from './card-subscriptions.ts';
+import { endLater, noteEnd, recordsOf } from './card-subscriptions.ts';
 import type { Cards } from './cards.ts';
+import { titleOf } from './invoice-taxes.ts';
 import { type CardMembership, type UnpaidInvoice, hasEnded } from './provider.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -93,20 +100,23 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
     await noteEnd(business, records, isUnpaid ? wasNotPaid : 'It ended at the card service');
   }
 
-  // A payment sheet may have stood open meanwhile
+  // A payment sheet may have stood open meanwhile, or the card service couldn't be told of the end
   const late = matters.kind('paid after the end', (_answer, id) => late.settle(id));
   documents.react('paid after the end', 'subscriptionPayments/{id}', async ({ before, after, params }) => {
     const record = find(documents, 'subscriptions', after?.['subscription']?.id) as SubscriptionRecord | null;
     const { amount_paid: cents, currency }: Data = after?.['invoice']?.data?.object ?? {};
-    if (before || after?.['status'] === 'failed' || !cents || record?.reasonWhyCancelled !== wasNotPaid) return;
-    if (after!['date'] < record.cancelledDate!) return;
+    if (before || after?.['status'] === 'failed' || !cents || record?.status !== 'cancelled') return;
+    if (after!['date'] < record.cancelledDate! || active(record.subscriptionId).length) return;
+    const price = priceText(documents, fromCents(cents), { ...record, currency });
+    const otherwise = record.reasonWhyCancelled === wasNotPaid ? ', or let them subscribe again for free' : '';
     await late.raise({
       about: params['id']!,
-      heading: `${nameOf(record)} paid for “${record.subscribableTitle}” after it had ended`,
-      line: `Please give ${priceText(documents, fromCents(cents), { ...record, currency })} back at the card service, or let them subscribe again for free.`,
+      heading: `${nameOf(record)} paid for “${titleOf(after as Data & SubscriptionPaymentRecord)}” after it had ended`,
+      line: `Please give ${price} back at the card service${otherwise}.`,
       route: `/controls/users/${record.uid}/subscriptions`,
       answers: [{ id: 'done', label: 'Done' }],
     });
+    await endLater(business, record.subscriptionId, record);
   });
 
   return {
