@@ -22,6 +22,7 @@ import { after, before, test } from 'node:test';
 import { emailPath, stripeHooksPath, stripePublishablePath, stripeSecretPath, twilioPath } from '#domain/integrations';
 import { webhooksPath } from '#domain/webhooks';
 import { put, testBusiness } from '../tests/business.ts';
+import { playCardService } from '../tests/outside-services.ts';
 import { openDatabase } from './database.ts';
 
 let folder: string;
@@ -36,6 +37,7 @@ before(async () => {
   folder = mkdtempSync(join(tmpdir(), 'backups-'));
   [early, late, other] = ['early', 'late', 'other'].map((name) => join(folder, name)) as [string, string, string];
   const dataDir = join(folder, 'running');
+  playCardService('sk_live_1234');
   await using business = await testBusiness({ dataDir });
   const save = (name: string) => business.files.save({ path: `media/${name}`, type: 'text/plain', bytes: Buffer.from(name) });
   const write = (time: string) => business.documents.write([put('notes/time', { time })]);

@@ -105,6 +105,8 @@ test('staff finish what somebody has left who is gone', async () => {
 test('what only its member holds goes into the archive once, too', async () => {
   const { business, anna, asSam, booking, copies } = await studio();
   await using _ = business;
+  const signedOut = business.connect().business;
+  await assert.rejects(archiveCopies(signedOut, 'bookings', booking), { code: 'denied' }, 'nothing was archived');
   await asSam.doc('bookings/mat').delete();
   await archiveCopies(asSam, 'bookings', booking);
   const archived = { ...booking, archived: true };

@@ -54,7 +54,11 @@ export function updateCopies<K extends Copied>(
 export function archiveCopies<K extends Copied>(database: Database, kind: K, record: Owned, more?: FieldsOf<K>): Promise<void> {
   const { business, member, archive } = copiesOf(kind, record);
   return database.transaction(async (transaction) => {
-    const [stored, own, kept] = await Promise.all([business, member, archive].map((path) => read(transaction, path, asStored)));
+    const [stored, own, kept] = await Promise.all([
+      transaction.get(business, asStored),
+      read(transaction, member, asStored),
+      read(transaction, archive, asStored),
+    ]);
     const last = stored ?? (kept || own?.['archived'] ? null : own);
     // Staff who can't read the archive must not overwrite a newer record there.
     if (last) transaction.delete(business)[stored || kept === null ? 'set' : 'merge'](archive!, { ...last, ...more, archived: true });
