@@ -2,7 +2,6 @@ import type { StripeCharge, StripeList } from '#domain/payments';
 import { isStaff } from '#domain/roles';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
-import { locationOf } from '../locations/location-of.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { bookedFor, heldWith, paymentOf, sellerOf, sellerOfPlans, taxesIn, taxesOf, titleOf } from './invoice-taxes.ts';
 import type { ChargeFilter } from './provider.ts';
@@ -65,7 +64,7 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
           return { ...invoice, ...taxesOf(documents, payment), title: titleOf(payment), soldAt: sellerOf(documents, payment)?.id };
         // nobody has told of it yet, or staff have deleted it
         const subscribable = heldWith(documents, customer, plans) ?? (sellerOfPlans(documents, plans) as SubscribableRecord | null);
-        const sold = { subscription: {}, subscribable, location: locationOf(documents, { uid: caller!.uid }) };
+        const sold = { subscription: {}, subscribable };
         const taxes = taxesIn(documents, sold, invoice.amount_paid, new Date(invoice.date * 1000));
         return { ...invoice, ...taxes, title: subscribable?.title, soldAt: sellerOf(documents, sold)?.id };
       },

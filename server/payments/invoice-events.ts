@@ -68,7 +68,7 @@ export function invoiceEvents({ db, documents }: Pick<Business, 'db' | 'document
     const [id, date] = [newId(), new Date(event.created * 1000)];
     const location = locationOf(documents, subscription);
     const subscribable = subscribableOf(subscription, invoice);
-    const sold = { subscription, subscribable, location } as Sold;
+    const sold = { subscription, subscribable } as Sold;
     const payment = {
       id,
       uid: subscription['uid'],

@@ -1,7 +1,7 @@
 /** What the business's books say of an invoice of the card provider: who has sold it, and which tax it holds. */
 
 import type { Data } from '#domain/documents';
-import { type LocationRecord, locationsPath } from '#domain/locations';
+import { type LocationRecord, defaultOf, locationsPath } from '#domain/locations';
 import { fromCents, payable, taxIn } from '#domain/money';
 import type { BookedPayment, StripeCharge } from '#domain/payments';
 import {
@@ -15,14 +15,16 @@ import {
 import { taxRateOf, taxRateOn } from '#domain/tax';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { allLocations } from '../locations/location-of.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
-export type Sold = Pick<SubscriptionPaymentRecord, 'subscription' | 'subscribable' | 'location'>;
+export type Sold = Pick<SubscriptionPaymentRecord, 'subscription' | 'subscribable'>;
 
 /** The place that sold the subscription, wherever that is offered and its member is at home by now. */
-export function sellerOf(documents: Reader, { subscription, subscribable, location }: Sold): LocationRecord | null {
-  const places = [subscription.subscribable?.availableAt, subscribable?.availableAt, location];
-  return (places.map((id) => find(documents, locationsPath, id)).find(Boolean) as LocationRecord | undefined) ?? null;
+export function sellerOf(documents: Reader, { subscription, subscribable }: Sold): LocationRecord | null {
+  const places = [subscription.subscribable?.availableAt, subscribable?.availableAt];
+  const found = places.map((id) => find(documents, locationsPath, id)).find(Boolean) as LocationRecord | undefined;
+  return found ?? defaultOf(allLocations(documents));
 }
 
 const taxIncludedIn = ({ subscribable }: Sold, cents: number, taxRate: number | null) =>

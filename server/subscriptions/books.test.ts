@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
-import { newSubscription, subscribablesPath } from '#domain/subscriptions';
+import { type SubscribableRecord, newSubscription, subscribablesPath } from '#domain/subscriptions';
 import { testBusiness } from '../../tests/business.ts';
 import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
 import { runDueJobs } from '../../tests/wait-for-jobs.ts';
@@ -13,14 +13,14 @@ import { invoiceEvents } from '../payments/invoice-events.ts';
 const home = `${locationsPath}/${firstLocation}`;
 
 /** Anna pays for "Gold", which is sold at 10 % tax. */
-async function studio() {
+async function studio(more: Partial<SubscribableRecord> = {}) {
   const business = await testBusiness();
   const { documents } = business;
   await documents.write([
     { type: 'merge', path: home, data: { taxRate: 10 } },
     { type: 'merge', path: `${locationsPath}/london`, data: { ...newLocation('UTC'), id: 'london', currency: 'gbp', taxRate: 20 } },
   ]);
-  const { record, gold, silver } = await sellGold(business, { stripeProductId: 'gold' });
+  const { record, gold, silver } = await sellGold(business, { stripeProductId: 'gold', ...more });
   const anna = await business.member();
   const subscriptionId = await payForPlan(business, anna, gold, new Date(2032, 0));
   const own = { id: 'annas', subscriptionId, customerId: null, planId: gold, location: firstLocation, shippingAddress: null };
@@ -35,7 +35,7 @@ async function studio() {
 }
 
 test('a membership is taxed where it was sold, and its invoice and the file say what the books say', async () => {
-  const { business, documents, payments, invoiceOf } = await studio();
+  const { business, documents, payments, invoiceOf } = await studio({ availableAt: null }); // as templates are
   await using _ = business;
   await documents.write([{ type: 'merge', path: `${subscribablesPath}/gold`, data: { availableAt: 'london' } }]);
   business.clock.move({ days: 31 });

@@ -7,7 +7,7 @@ import { changeDataOnce } from '../data-change.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
-import { currencyOf } from '../locations/location-of.ts';
+import { currencyOf, locationOf } from '../locations/location-of.ts';
 import { correctCopies } from '../sales/guard-copies.ts';
 import { paymentsFor } from './payments-for.ts';
 
@@ -20,8 +20,10 @@ export async function keepPrices(business: Business) {
     const { before, after } = change;
     if (!after) return;
     const former: SubscriptionPrice | null = before?.['price'] ?? null;
-    const price = former && before!['planId'] === after['planId'] ? former : priceNow(documents, after as SubscriptionRecord, former);
-    if (compareValues(after['price'], price) !== 0) correctCopies(documents, change, 'subscriptions', after['uid'], { price });
+    const isKept = former && before!['planId'] === after['planId'];
+    const terms = isKept ? { price: former } : termsNow(documents, after as SubscriptionRecord, former);
+    if (Object.entries(terms).some(([field, value]) => compareValues(after[field], value) !== 0))
+      correctCopies(documents, change, 'subscriptions', after['uid'], terms);
   });
 
   jobs.handle(kind, async () => {
@@ -31,20 +33,27 @@ export async function keepPrices(business: Business) {
       const record = documents.read(path) as (Owned & SubscriptionRecord) | null;
       if (record && !record.price) without.push(record);
     });
-    for (const record of without)
-      await documents.write(changeCopies(documents, 'subscriptions', record, { price: priceNow(documents, record) }));
+    for (const record of without) await documents.write(changeCopies(documents, 'subscriptions', record, termsNow(documents, record)));
   });
   await changeDataOnce(business, 'subscriptions:prices', () => jobs.schedule({ kind, key: '', at: clock.now() }));
 }
 
+/** What names no place is sold at the default one, until staff choose another. */
+function termsNow(documents: Documents, record: SubscriptionRecord, former?: SubscriptionPrice | null) {
+  const { subscribable } = record;
+  const price = priceNow(documents, record, former);
+  if (!subscribable || subscribable.availableAt) return { price };
+  return { price, subscribable: { ...subscribable, availableAt: locationOf(documents, {}) } };
+}
+
 function priceNow(documents: Documents, record: SubscriptionRecord, former?: SubscriptionPrice | null): SubscriptionPrice {
-  const { uid, planId, subscribable, subscribableId } = record;
+  const { planId, subscribable, subscribableId } = record;
   const payments = paymentsFor(documents, record);
   const charged: unknown = payments.map(({ invoice }) => invoice.data.object.currency).find(Boolean);
-  const places = { location: subscribable?.availableAt, uid };
+  const place = { location: subscribable?.availableAt };
   // staff may have deleted the plan since, or have had it made anew in another currency
   const offers = [find(documents, subscribablesPath, subscribableId), subscribable, ...payments.map((payment) => payment['subscribable'])];
   const its = offers.flatMap((one: Data | null) => (one && priceIn(one, planId)) || [])[0] ?? priceOf({ subscribable, planId });
   const { name, amount, interval } = its;
-  return { name, amount, interval, currency: former?.currency ?? (charged as string | undefined) ?? currencyOf(documents, places) };
+  return { name, amount, interval, currency: former?.currency ?? (charged as string | undefined) ?? currencyOf(documents, place) };
 }
