@@ -1,5 +1,6 @@
 import { mock } from 'node:test';
 import type { Data } from '#domain/documents';
+import { hasEnded } from '../server/payments/provider.ts';
 import { type Weather, weather } from './outside-services.ts';
 
 const host = 'api.stripe.com';
@@ -101,7 +102,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     const price = one('plans', body['items'][0].price);
     const card: string = body['default_payment_method'] ?? one('customers', body['customer'])['invoice_settings'].default_payment_method;
     const of = { amount: Number(price['amount']), currency: price['currency'], customer: body['customer'] };
-    const isOther = ({ customer, status, currency }: Data) => customer === of.customer && status !== 'canceled' && currency !== of.currency;
+    const isOther = (one: Data) => one['customer'] === of.customer && !hasEnded(one as never) && one['currency'] !== of.currency;
     if (all('subscriptions').some(isOther)) stop(400, { message: 'You cannot combine currencies on a single customer.' });
     const isLater = body['payment_behavior'] === 'default_incomplete';
     if (!isLater) withoutOwner(card);

@@ -78,6 +78,18 @@ test('who leaves the question open pays nothing, and staff can subscribe them wi
   assert.deepEqual([charged(), states()], [[0], ['canceled', 'canceled', 'canceled']]);
 });
 
+test('a subscription whose first payment never came holds on to no card and no currency', async () => {
+  await using business = await studio();
+  const { documents, service, anna, record, planOf, asking, works, subscribe } = business;
+  const { id } = (await subscribe(asking, { ownerAnswers: true })).body;
+  service.one('subscriptions', id)['status'] = 'incomplete_expired';
+  assert.equal((await business.call('stripe/methods/remove', { paymentMethodId: asking }, anna)).status, 200);
+  const pounds = await planOf('London', 10);
+  Object.assign(service.one('plans', pounds.stripePlanId), { currency: 'gbp' });
+  await documents.write([put(`${subscribablesPath}/london`, { ...record, title: 'London', plans: [pounds] })]);
+  assert.equal((await subscribe(works, { planId: pounds.stripePlanId, subscribableId: 'london' })).status, 200);
+});
+
 test('a change of plan costs what was read before, and a refused card changes nothing', async () => {
   await using business = await studio();
   const { documents, service, record, gold, silver, planOf, anna, works, subscribe, store, charged, clock } = business;

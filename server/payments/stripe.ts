@@ -173,21 +173,14 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       };
     },
 
-    async subscribedCurrency(customer) {
-      const { data } = await asked(stripe.subscriptions.list({ customer, limit: 1 }));
-      return data[0]?.currency ?? null;
-    },
-
-    async findSubscription(customer, key) {
-      const { data } = await asked(stripe.subscriptions.list({ customer, limit: 100 }));
-      return data.find(({ metadata }) => metadata['key'] === key)?.id ?? null;
-    },
+    subscribedCurrency: async (customer) => (await openOnes({ customer }))[0]?.currency ?? null,
+    findSubscription: async (customer, key) => (await openOnes({ customer })).find(({ metadata }) => metadata['key'] === key)?.id ?? null,
 
     subscription: async (id) => membership(await asked(stripe.subscriptions.retrieve(id, { expand: whatPays }))),
 
     async openSubscriptions(customer) {
       const expand = whatPays.map((field) => `data.${field}`);
-      return (await all(stripe.subscriptions.list({ customer, expand, limit: 100 }))).map(membership);
+      return (await openOnes({ customer, expand })).map(membership);
     },
 
     payWith: async (id, default_payment_method) => void (await asked(stripe.subscriptions.update(id, { default_payment_method }))),
@@ -252,6 +245,11 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { id, secret: secret! };
     },
   };
+
+  /** The service also lists those whose first payment never came, though they are over. */
+  async function openOnes(which: Pick<Stripe.SubscriptionListParams, 'customer' | 'expand'>): Promise<Stripe.Subscription[]> {
+    return (await all(stripe.subscriptions.list({ ...which, limit: 100 }))).filter((one) => !hasEnded(one));
+  }
 
   /** What is still to be paid for a subscription that hasn't ended. */
   async function openInvoice(id: string): Promise<{ subscription: Stripe.Subscription; invoice: Stripe.Invoice | null }> {
