@@ -101,6 +101,13 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
   assert.deepEqual(documents.read(bought)!['groups'], ['platinum']);
   for (const path of ['subscriptions/hers', `users/${anna.uid}/subscriptions/hers`])
     assert.partialDeepStrictEqual(documents.read(path), { subscribableId: 'platinum', subscribableTitle: 'Platinum', status: 'active' });
+  // at the till, somebody was selling the old one all the time
+  const ben = await business.member();
+  const sold = { ...stored, uid: ben.uid, subscriptionId: 'sold' };
+  await documents.write([put('subscriptions/his', sold), put(`users/${ben.uid}/subscriptions/his`, sold)]);
+  for (const path of ['subscriptions/his', `users/${ben.uid}/subscriptions/his`])
+    assert.partialDeepStrictEqual(documents.read(path), { subscribableId: 'platinum', subscribableTitle: 'Platinum' });
+  assert.ok(documents.read(`users/${ben.uid}/groups/platinum`));
   assert.partialDeepStrictEqual(documents.read(`${pages.items.path}/lounge`), {
     requiredGroups: ['platinum', 'staff'],
     ctas: [{ route: '/subscriptions/subscribe/platinum' }],
@@ -109,7 +116,7 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
     triggerFilterIds: ['platinum'],
     clearerAssetIds: ['platinum'],
   });
-  assert.equal((await held(business, `${subscribablesPath}/platinum`)).told[0].has, '1 person pays for "it".');
+  assert.equal((await held(business, `${subscribablesPath}/platinum`)).told[0].has, '2 people pay for "it".');
 });
 
 test('who has both of two memberships that are merged keeps one, pays for one and is told; who has one twice keeps that', async () => {

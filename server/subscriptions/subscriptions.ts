@@ -54,7 +54,8 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   const isHeld = () => subscriptionsOf(documents, uid).some(isSame);
   if (change.trusted) {
     if (record.onlyIfNew && isHeld()) throw new DocumentError('taken', heldByNow);
-    return correctCopies(documents, change, 'subscriptions', uid, record.onlyIfNew ? { ...settled, onlyIfNew: false } : settled);
+    const moved = movedTo(documents, subscribableId, record);
+    return correctCopies(documents, change, 'subscriptions', uid, { ...settled, ...moved, ...(record.onlyIfNew && { onlyIfNew: false }) });
   }
 
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
@@ -85,6 +86,18 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
     subscribableId,
     subscribableTitle: subscribable.title,
   });
+}
+
+/** What the till has sold while somebody else merged it. */
+function movedTo(
+  documents: Documents,
+  id: string,
+  { subscribableId, subscribable }: SubscriptionRecord,
+): Partial<SubscriptionRecord> | null {
+  const now = id === subscribableId ? null : (find(documents, subscribablesPath, id) as SubscribableRecord | null);
+  if (!now) return null;
+  const { title } = now;
+  return { subscribableId: id, subscribableTitle: title ?? '', subscribable: { ...subscribable, id, title } };
 }
 
 /** A member may only add the reason for cancelling. Plan and end are written by the backend. */
