@@ -62,7 +62,8 @@ journey('staff take an order through its steps: sent, in part given back, and pu
     paid: true,
     paymentType: 'stripe',
     paymentIntentId,
-    shippingRequired: true,
+    // as the till stores it
+    shippingRequired: false,
     shippingMethod: { ...newShippingMethod([]), name: 'Post' },
     shippingAddress: { city: 'Sydney', location: '-33.8688,151.2093' },
   });
