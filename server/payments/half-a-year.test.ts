@@ -11,7 +11,7 @@ import { allDone } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 test('over half a year nobody pays twice unnoticed, nobody loses a membership unasked, and all books agree', async (context) => {
-  const { clock, service, plans, keys, open, sell, join, joinGym } = await cardStudio(context);
+  const { clock, service, plans, ask, keys, open, sell, join, joinGym } = await cardStudio(context);
   await using business = await open();
   const { documents } = business;
   const merge = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
@@ -71,8 +71,14 @@ test('over half a year nobody pays twice unnoticed, nobody loses a membership un
   await pass(1);
   await pass(29);
 
-  // somebody moves to London
-  await documents.write([merge(`users/${dora.uid}`, { activeLocation: 'london' })]);
+  // somebody moves to London, and so does what she pays for: from now on that has new plans there, in pounds
+  const { id: stripeProductId } = await ask('products', { name: 'Gold' });
+  await documents.write([
+    merge(`users/${dora.uid}`, { activeLocation: 'london' }),
+    merge(`${subscribablesPath}/gold`, { stripeProductId, availableAt: 'london' }),
+  ]);
+  await allDone(business);
+  assert.notEqual(documents.read(`${subscribablesPath}/gold`)!['stripePlanId'], gold.stripePlanId);
   await renew();
   await pass(29);
 
