@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { type BookableItem, type BookableRecord, bookablesPath } from '#domain/bookables';
+import { type BookableItem, type BookableRecord, bookableGroupsPath, bookablesPath, newBookable, newClassItem } from '#domain/bookables';
+import type { Data } from '#domain/documents';
 import { shownAt } from '#domain/time-zones';
 import { journey } from './browser.ts';
 import { type OpenBusiness, until } from './person.ts';
@@ -139,4 +140,50 @@ journey('staff set up a calendar with a pause, and an appointment in two parts',
   const history = () => business.documents.query({ collection: 'trackedChanges', where: [], order: [] });
   await until(() => history().length > 1);
   assert.doesNotMatch(JSON.stringify(history()), /"availableTimes":\[/, 'the history would be huge with them');
+});
+
+journey('two classes are merged: everybody keeps the date that they have booked, and who is paying for one pays nothing', async (start) => {
+  const { business, person } = start;
+  const { documents } = business;
+  const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
+  const inDays = (days: number) => new Date(Math.ceil(Date.now() / 3_600_000) * 3_600_000 + days * 24 * 3_600_000);
+  const date = (id: string, days: number) => ({ ...newClassItem(id), name: id, price: 20, startTime: inDays(days), endTime: inDays(days) });
+  const classOf = (id: string, bookableItems: BookableItem[]) => {
+    const its = { ...newBookable(), id, name: id, type: 'recurring', group: 'all', recurringOptions: { bookableItems } };
+    return set(`${bookablesPath}/${id}`, its);
+  };
+  const booking = (bookableId: string, item: BookableItem) => {
+    const { id: bookableItemId, startTime, endTime } = item;
+    const its = { bookableId, bookableItemId, bookableItem: item, startTime, endTime, number: 1, status: 'confirmed' };
+    return set(`bookings/${bookableItemId}`, { id: bookableItemId, uid: null, ...its });
+  };
+  const [early, empty, late] = [date('early', 2), date('empty', 3), date('late', 4)];
+  await documents.write([
+    set(`${bookableGroupsPath}/all`, { id: 'all', name: 'All', index: 0 }),
+    classOf('Pilates', [early, empty]),
+    classOf('Yoga', [late]),
+    booking('Pilates', early),
+    booking('Yoga', late),
+  ]);
+  await until(() => documents.read(`${bookablesPath}/Pilates`)!['recurringOptions'].bookableItems[0].number === 1);
+  const anna = await person('member', { at: '#/bookables/Yoga/late/newbooking' });
+  await anna.tap('Pay');
+  await anna.tap('Works');
+
+  const sam = await person('staff', { at: '#/bookables/manager?collectionId=all', width: 1280 });
+  await sam.tap('Reorder');
+  await sam.page.getByRole('button', { name: 'Merge' }).last().click();
+  await sam.see('Select a bookable to merge "Yoga" into;');
+  await sam.tap('Pilates');
+  await sam.tap('Merge and Delete');
+  await sam.see('Merged and deleted');
+  await until(() => documents.read('bookings/late')!['bookableId'] === 'Pilates');
+  assert.deepEqual(
+    datesOf(documents.read(`${bookablesPath}/Pilates`) as BookableRecord).map(({ id }) => id),
+    ['early', 'late'],
+  );
+  await anna.tap('Pay $20');
+  await anna.see("This can't be booked any more.");
+  await anna.expectProblem(/can't be booked any more/);
+  assert.equal(documents.query({ collection: 'bookings', where: [], order: [] }).length, 2);
 });
