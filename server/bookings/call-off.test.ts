@@ -86,9 +86,10 @@ test('whom staff have to tell or pay back stands on their dashboard, and one who
   assert.deepEqual(['a-stuck', 'cash', 'walk-in'].map(statusOf), ['confirmed', 'cancelled', 'cancelled']);
   const matters = documents.query({ collection: mattersPath, where: [], order: [] }).map(({ heading }) => heading);
   assert.deepEqual(matters.sort(), ['Anna gets $20 back', 'Walter doesn’t know that yoga - mon is off']);
+  await documents.write([put('bookings/sold', { ...its, uid: null })]);
   db.exec('DROP TRIGGER stuck');
   await until(after(-hour));
-  assert.equal(statusOf('a-stuck'), 'cancelled');
+  assert.deepEqual(['a-stuck', 'sold'].map(statusOf), ['cancelled', 'confirmed'], 'what staff sell afterwards stays');
 });
 
 test('what is called off at the last moment, and done when it should have begun: who was checked in hears of it, too', async (context) => {

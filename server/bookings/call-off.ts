@@ -15,7 +15,7 @@ import { same } from './occupancy.ts';
 import { givingAllBack } from './refund-waitlist.ts';
 import { leavingToStaff } from './untold.ts';
 
-const kind = 'bookings of what was called off';
+const [kind, single] = ['bookings of what was called off', 'booking of what was called off'];
 
 /** Dates of a class, or without them the whole bookable. */
 interface CalledOff {
@@ -94,24 +94,23 @@ export function callOff(business: Business) {
     return owed || !isTold ? [{ id, firstName, lastName, owed, paymentMethod: how, isTold }] : [];
   }
 
+  /** Each by itself: one that can't be cancelled holds up no other, and what staff sell from then on stays. */
   jobs.handle(kind, async (data) => {
     // Earlier versions didn't say when
     const off = { at: clock.now(), ...data } as CalledOff;
-    const failures: unknown[] = [];
-    for (const { id } of await bookingsOf(off)) {
-      // As it is by now
-      const booking = documents.read(`bookings/${id}`) as BookingRecord | null;
-      if (!booking || !isToCome(booking, off.at)) continue;
-      // One that can't be cancelled keeps nobody else from hearing of it
-      try {
-        const { writes, fields } = settling(booking);
-        const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, ...fields };
-        // Also on the dashboard: the answer to whoever called it off may have been lost
-        await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled), ...untold(booking)]);
-      } catch (failure) {
-        failures.push(failure);
-      }
-    }
-    if (failures.length) throw failures[0];
+    const found = await bookingsOf(off);
+    await documents.write([], () => {
+      for (const { id } of found) void jobs.schedule({ kind: single, key: id, at: clock.now(), data: { id, at: off.at } });
+    });
+  });
+
+  jobs.handle(single, async ({ id, at }) => {
+    // As it is by now
+    const booking = documents.read(`bookings/${id}`) as BookingRecord | null;
+    if (!booking || !isToCome(booking, at)) return;
+    const { writes, fields } = settling(booking);
+    const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, ...fields };
+    // Also on the dashboard: the answer to whoever called it off may have been lost
+    await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled), ...untold(booking)]);
   });
 }
