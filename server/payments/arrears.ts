@@ -108,11 +108,11 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
     if (before || after?.['status'] === 'failed' || !cents || record?.status !== 'cancelled') return;
     if (after!['date'] < record.cancelledDate! || active(record.subscriptionId).length) return;
     const price = priceText(documents, fromCents(cents), { ...record, currency });
-    const otherwise = record.reasonWhyCancelled === wasNotPaid ? ', or let them subscribe again for free' : '';
+    const otherwise = record.reasonWhyCancelled === wasNotPaid ? ', or let them subscribe again for free.' : '. It ends there now, too.';
     await late.raise({
       about: params['id']!,
       heading: `${nameOf(record)} paid for “${titleOf(after as Data & SubscriptionPaymentRecord)}” after it had ended`,
-      line: `Please give ${price} back at the card service${otherwise}.`,
+      line: `Please give ${price} back at the card service${otherwise}`,
       route: `/controls/users/${record.uid}/subscriptions`,
       answers: [{ id: 'done', label: 'Done' }],
     });
