@@ -205,6 +205,45 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   );
 });
 
+journey('a member reads what a membership pays for', async ({ business, person }) => {
+  const free = { percentage: 100, onlyGroup: 'gold', autoApply: true };
+  const gift = newDiscountCode({ code: 'GIFT', percentage: 100, onlyProduct: 'shirt' });
+  await sell(business, { allowedUnpaidOrderingGroups: ['all'], discountCodes: [newDiscountCode({ ...free, onlyProduct: 'mat' }), gift] });
+  await offer(business, [
+    { id: 'mat', price: 20 },
+    { id: 'shirt', price: 50 },
+  ]);
+  const anna = await person('member', { at: '#/products/mat' });
+  await business.business.documents.write([set(`users/${member(business)}/groups/gold`, { id: 'gold', name: 'gold members' })]);
+  await anna.tap('Add To Order');
+  await anna.see('Included');
+  await anna.tap('Checkout');
+  await anna.isAt('#/checkout');
+  await anna.see('Included');
+  await anna.see('Gold members');
+  await anna.see('$0');
+  await anna.seeNoMore('$20');
+
+  // What they have typed a code for isn't the membership's
+  await anna.open('#/products/shirt');
+  await anna.tap('Add To Order');
+  await anna.tap('Checkout');
+  await anna.see('$50');
+  await anna.seeNoMore('Gold members');
+  await anna.tap('Shirt');
+  await anna.tap('Discount');
+  await anna.page.locator('ion-alert input').click();
+  await anna.page.keyboard.type('GIFT');
+  await anna.tap('Claim');
+  await anna.seeNoMore('Pay');
+  await anna.seeNoMore('Gold members');
+  assert.equal(await anna.page.locator('app-checkout').getByText('Included').count(), 1);
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  const [order] = all(business, 'orders') as OrderRecord[];
+  assert.equal(order!.price, 0);
+});
+
 journey('a member pays with what they have collected', async ({ business, person }) => {
   await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
   const anna = await person('member', { at: '#/checkout' });

@@ -31,7 +31,7 @@ import { OrderService } from './order.service';
                 class="capitalize"
                 [heading]="line.product.title"
                 [line]="'Quantity: ' + line.quantity"
-                [note]="money(line.price)"
+                [note]="orders.costs(line)"
                 [image]="line.product.imageUrls?.[0] || appIcon()"
               >
                 @if (optionsText(line.product); as options) {

@@ -5,6 +5,7 @@ import type { DiscountCode } from '#domain/discounts';
 import { round } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice, orderTotals } from '#domain/orders';
 import { DiscountCodesService } from '../checkout/discount-codes.service';
+import { costWriter, isIncluded, membershipFinder } from '../checkout/included';
 import { ShippingService } from '../checkout/shipping.service';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
@@ -76,6 +77,19 @@ export class OrderService {
   readonly shipping = computed(() => this.totals().shipping);
   /** What the code for the whole order takes off. */
   readonly returnOrderDiscountValue = computed(() => this.totals().discount);
+
+  /** Whether a code that applies by itself pays for all of a line. */
+  readonly isIncluded = (line: CartLineRecord) => !!line.discountActive?.autoApply && isIncluded(line, line.discountActive);
+  private readonly cost = costWriter();
+  readonly costs = (line: CartLineRecord) => this.cost(this.isIncluded(line), line.price);
+  private readonly membershipOf = membershipFinder();
+  /** The one that pays for the whole order. */
+  readonly membership = computed(() => {
+    const lines = this.total() ? [] : this.cart().filter(({ price, discount }) => price || discount);
+    const names = new Set(lines.map((line) => (this.isIncluded(line) ? this.membershipOf(line.discountActive) : null)));
+    return names.size === 1 ? [...names][0] : null;
+  });
+
   readonly checkIfAnyProductDiscountCodesInOrder = computed(() => this.cart().some(({ discount }) => discount > 0));
 
   readonly showPay = computed(() => this.mayOrder('allowedPaidOrderingGroups'));

@@ -7,10 +7,10 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookableItem } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { costWriter } from '../../checkout/included';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
-import { moneyWriter } from '../../core/money';
 import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { GoneComponent } from '../../kit/page/gone.component';
@@ -49,7 +49,7 @@ const [first, more] = [10, 5];
   styleUrl: './bookable-select-item.page.css',
 })
 export class BookableSelectItem {
-  protected readonly money = moneyWriter();
+  private readonly cost = costWriter();
   private readonly auth = inject(AuthService);
   private readonly booking = inject(BookingService);
   private readonly codes = inject(DiscountCodesService);
@@ -90,7 +90,7 @@ export class BookableSelectItem {
     const bookable = this.bookable();
     if (!bookable) return [];
     const code = this.code.hasValue() ? this.code.value() : null;
-    const costs = (price?: number | null) => (includes(code, { price: price ?? 0 }) ? 'Included' : this.money(price, bookable));
+    const costs = (price?: number | null) => this.cost(includes(code, { price: price ?? 0 }), price, bookable);
     return choicesOf(bookable, this.its.device, everyMinute(), costs).filter(({ item: { requiredGroups, restrictedGroups } }) =>
       this.auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups }),
     );

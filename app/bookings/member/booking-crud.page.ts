@@ -23,6 +23,7 @@ import { isOutside } from '#domain/outside';
 import { cardMethod, countsAsPaid } from '#domain/payments';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { costWriter, isIncluded, membershipFinder } from '../../checkout/included';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { PayOrSendComponent } from '../../checkout/pay-or-send.component';
 import { pageQuery } from '../../core/address';
@@ -238,14 +239,11 @@ export class BookingCrud {
     return startTime ? `${item.name} (${this.time(startTime)})` : item.name;
   }
 
-  /** Whether a code pays for all of it, as a membership's does. */
-  protected readonly isIncluded = ({ price, discount, activeDiscountCode }: Part) => !price && !!discount && !!activeDiscountCode;
-  protected readonly costs = (part: Part) => (this.isIncluded(part) ? 'Included' : this.money(part.price, this.bookable()!));
-  /** By which somebody has the code. */
-  protected readonly membership = computed(() => {
-    const group = this.activeDiscountCode()?.onlyGroup;
-    return this.auth.myMemberships().find(({ id }) => id === group)?.name;
-  });
+  protected readonly isIncluded = (part: Part) => isIncluded(part, part.activeDiscountCode);
+  private readonly cost = costWriter();
+  protected readonly costs = (part: Part) => this.cost(this.isIncluded(part), part.price, this.bookable()!);
+  private readonly membershipOf = membershipFinder();
+  protected readonly membership = computed(() => this.membershipOf(this.activeDiscountCode()));
 
   protected readonly time = (time: Date | null) => deviceTime(time, this.location()?.openingHoursTz);
 
