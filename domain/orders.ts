@@ -88,6 +88,8 @@ export interface OrderRecord {
   activeRewardPrograms?: unknown[];
   /** False once the backend has put it back into the stock. */
   stockTaken?: boolean;
+  /** Whether trackers of a part of what was chosen have counted it. They didn't in older orders. */
+  countedByPart?: boolean;
   /** What staff said who put it away, where they were asked. */
   handedOut?: boolean | null;
   notifyOn?: string[];

@@ -39,7 +39,12 @@ test('what is counted runs out, for all that one sale takes together', () => {
     [sizes, [[['red', 'xl'], 1]], false],
     [sizes, [[['red', 'xl'], 2]], true],
     [sizes, [[['xl'], 9]], false],
-    [sizes, [[['red', 'xl', 's'], 9]], false],
+    [sizes, [[['red', 'xl', 'gift wrap'], 1]], false],
+    [sizes, [[['red', 'xl', 'gift wrap'], 2]], true],
+    [sizes, [[['red', 'xl'], 1], [['red', 'xl', 'gift wrap'], 1]], true], // prettier-ignore
+    [{ id: 'shirt', inventoryTrackers: [option('xl', 0, 'xl'), option('xl wrapped', 5, 'xl', 'gift wrap')] }, [[['xl', 'gift wrap'], 5]], false], // prettier-ignore
+    [{ id: 'shirt', inventoryTrackers: [option('plain', 0)] }, [[['xl'], 1]], false],
+    [{ id: 'shirt', inventoryTrackers: [option('plain', 0)] }, [[[], 1]], true],
     [sizes, [[['s'], 9]], false],
   ];
   for (const [product, lines, short] of cases) {

@@ -17,7 +17,7 @@ export interface InventoryLevel {
   description: string | null;
 }
 
-/** Counts what a location has of a product, or of it with exactly these options. */
+/** Counts what a location has of a product, or of it with these options. */
 export interface InventoryTracker {
   id: string;
   name: string;
@@ -209,9 +209,12 @@ const textOfChoice = (options: readonly string[]) => [...options].sort().join();
 export class Stock {
   private readonly taken = new Map<string, number>();
   private readonly locationId: string | null;
+  private readonly exactly: boolean;
 
-  constructor(locationId: string | null) {
+  /** `exactly`: only trackers of the very same choice count, as they did for older orders. */
+  constructor(locationId: string | null, { exactly = false } = {}) {
     this.locationId = locationId;
+    this.exactly = exactly;
   }
 
   isShort(product: Tracked, options: readonly string[], quantity: number): boolean {
@@ -233,13 +236,16 @@ export class Stock {
     return trackersOf(product).map((tracker) => ({ ...tracker, number: this.left(product, tracker) }));
   }
 
-  /** The first tracker of the whole product, and those of exactly this choice. */
+  /** The first tracker of the whole product, and those of exactly this choice. Without any, those of a part of it: "large" with gift wrap. */
   private counting(product: Tracked, options: readonly string[]): InventoryTracker[] {
     const here = trackersOf(product).filter(({ location }) => location === this.locationId);
+    const ofOptions = here.filter(({ type }) => type === 'option');
     const choice = textOfChoice(options);
+    const same = ofOptions.filter((tracker) => textOfChoice(tracker.options ?? []) === choice);
+    const isPart = ({ options: counted }: InventoryTracker) => !!counted?.length && counted.every((id) => options.includes(id));
     return [
       ...here.filter(({ type }) => type === 'product').slice(0, 1),
-      ...here.filter((tracker) => tracker.type === 'option' && textOfChoice(tracker.options ?? []) === choice),
+      ...(same.length || this.exactly ? same : ofOptions.filter(isPart)),
     ];
   }
 

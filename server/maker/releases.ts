@@ -36,6 +36,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Your bookings and your calendar show who has booked what you have deleted, as “no longer offered”, until you archive them.',
       },
+      {
+        name: 'Please count your sizes once',
+        announcementNotes:
+          'A tracker of a size now also counts what is sold with an extra, such as gift wrap. Until now it left that out and has shown too much: count what is there, and enter the difference as an adjustment.',
+      },
     ],
   },
   {

@@ -107,11 +107,12 @@ function accept(sale: MemberSale, order: OrderRecord, { status, cart, claims, di
   const { discount, shipping, taxed, fees } = costs;
   const { time } = change;
   const taken = takeStamps(documents, change, uid, claims);
-  takeStock(documents, change, location, cart);
+  const counted = takeStock(documents, change, location, cart);
   paying.endWithBatch(uid);
   correctCopies(documents, change, 'orders', uid, {
     ...fixedFields(sale, { fees, discount }),
     ...taken,
+    ...counted,
     cart,
     status,
     time,
@@ -125,7 +126,6 @@ function accept(sale: MemberSale, order: OrderRecord, { status, cart, claims, di
     tipIncluded: 0,
     chargeId: null,
     shipped: false,
-    stockTaken: true,
   });
   takeOut(change, uid, cart);
   change.write(...notePurchase(documents, 'orders', { ...order, cart, discountApplied: discount, time }, time));

@@ -502,6 +502,32 @@ test('the last one is sold once, and to who pays for it first', async () => {
   assert.deepEqual(left(), [-1, 7], 'what comes back from the archive was sold before');
 });
 
+test('a size is counted with whatever else is chosen, and each order puts back what it took', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  const large = { ...newTracker('large', firstLocation), type: 'option', options: ['xl'], number: 2 };
+  await documents.write([
+    set('productOptions/productOptions/productOptions/wrap', { name: 'gift wrap', price: 0 }),
+    set('products/mat', { options: ['xl', 'wrap'], inventoryTrackers: [large] }),
+  ]);
+  await settings(business, { allowedUnpaidOrderingGroups: ['all'] });
+  const left = () => documents.read('products/mat')!['inventoryTrackers'][0].number;
+  const wrapped = { id: 'mat', title: 'mat', price: 20, options: [{ id: 'xl' }, { id: 'wrap' }] };
+  const buy = async () => {
+    await put(wrapped);
+    const [id] = await store(database, 'orders', await order({ price: 25 }));
+    return id!;
+  };
+
+  const [first, second] = [await buy(), await buy()];
+  assert.equal(left(), 0);
+  await assert.rejects(buy(), /sold out/);
+  await documents.write([set(`orders/${second}`, { countedByPart: null })]);
+  const { business: asStaff } = business.connect(await business.member('staff'));
+  for (const id of [first, second]) await archiveCopies(asStaff, 'orders', { id, uid: anna.uid }, { handedOut: false });
+  assert.equal(left(), 1, 'the one from before the update had taken none');
+});
+
 test('members book for what it costs, and change what the terms allow', async () => {
   await using context = await shop();
   const { business, documents, anna, database } = context;

@@ -26,7 +26,7 @@ export function followStaff(documents: Documents, change: Guarded, before: Order
   if (!before && change.caller) soldByStaff(documents, change, order);
   if (!before) completeOrder(documents, change, order);
   if (before && !isUndone(before) && isUndone(order) && order.stockTaken && !isWithBuyer(documents, order)) {
-    putBack(documents, change, locationOf(documents, order), order.cart);
+    putBack(documents, change, order);
   }
 }
 
@@ -48,7 +48,7 @@ export function noteCalledOff({ clock, documents }: Pick<Shop, 'clock' | 'docume
   const isCancelled = handedOut === false;
   if (!isCancelled && !(owes(order) && order.stockTaken === true)) return;
 
-  if (order.stockTaken === true) putBack(documents, change, locationOf(documents, order), Array.isArray(order.cart) ? order.cart : []);
+  if (order.stockTaken === true) putBack(documents, change, order);
   const isMember = !!order.uid && !!documents.read(`users/${order.uid}`);
   if (isCancelled && isMember) {
     change.write(...takingBack({ clock, documents }, order.uid!, 'orders', { ...order, stockTaken: false }, true));
@@ -68,8 +68,7 @@ function soldByStaff(documents: Documents, change: Guarded, order: OrderRecord) 
   const lines = Array.isArray(cart) ? cart : [];
   // an order from the archive was taken from the stock when it was sold
   if (order.stockTaken !== true) {
-    takeStock(documents, change, locationOf(documents, order), lines);
-    correctCopies(documents, change, 'orders', uid, { stockTaken: true });
+    correctCopies(documents, change, 'orders', uid, takeStock(documents, change, locationOf(documents, order), lines));
   }
   if (!uid) return;
   takeClaims(documents, change, 'orders', uid, claimsIn(lines));

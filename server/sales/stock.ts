@@ -6,6 +6,7 @@ import type { CartLineRecord, OrderRecord } from '#domain/orders';
 import { type ProductRecord, Stock, isForSale, productsPath } from '#domain/products';
 import type { Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { locationOf } from '../locations/location-of.ts';
 
 type Reader = Pick<Documents, 'read'>;
 export type SoldLine = Pick<CartLineRecord, 'product' | 'quantity'>;
@@ -39,16 +40,19 @@ export function seller(documents: Reader, locationId: string | null, groups: rea
     );
 }
 
-type Counting = (documents: Reader, change: Guarded, locationId: string | null, lines: readonly SoldLine[]) => void;
+/** Takes sold lines from the stock. Returns what their order has to note for `putBack`. */
+export function takeStock(documents: Reader, change: Guarded, locationId: string | null, lines: readonly SoldLine[]) {
+  count(1, documents, change, new Stock(locationId), lines);
+  return { stockTaken: true, countedByPart: true };
+}
 
-/** Takes sold lines from the stock. */
-export const takeStock: Counting = (...sale) => count(1, ...sale);
+/** Puts back into the stock what an order has taken. */
+export function putBack(documents: Documents, change: Guarded, order: OrderRecord) {
+  const stock = new Stock(locationOf(documents, order), { exactly: !order.countedByPart });
+  count(-1, documents, change, stock, Array.isArray(order.cart) ? order.cart : []);
+}
 
-/** Puts lines back into the stock. */
-export const putBack: Counting = (...sale) => count(-1, ...sale);
-
-function count(times: 1 | -1, documents: Reader, { write }: Guarded, locationId: string | null, lines: readonly SoldLine[]) {
-  const stock = new Stock(locationId);
+function count(times: 1 | -1, documents: Reader, { write }: Guarded, stock: Stock, lines: readonly SoldLine[]) {
   const products = new Map<string, ProductRecord>();
   for (const line of lines) {
     const product = stored(documents, line);

@@ -54,7 +54,7 @@ export function trackerKind(offered: () => readonly string[]): TrackerKind {
         placeholder: 'select',
         choices: () => offered().map((id) => ({ value: id, label: nameOf(id) })),
         expected: true,
-        help: 'Counts what is sold with exactly these.',
+        help: 'Counts what is sold with these, except for choices that have a tracker of their own.',
         when: ({ type }) => type === 'option',
       },
       { label: 'Name', key: 'name', control: 'text', placeholder: 'name', when: () => offered().length > 0 },
