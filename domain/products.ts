@@ -218,10 +218,14 @@ export class Stock {
   }
 
   isShort(product: Tracked, options: readonly string[], quantity: number): boolean {
-    return this.counting(product, options).some(
-      // a product as a whole is never oversold
-      (tracker) => !(tracker.type === 'option' && tracker.allowNegative) && this.left(product, tracker) < quantity,
-    );
+    return this.available(product, options) < quantity;
+  }
+
+  /** How many can be had: without end where nothing counts them. */
+  available(product: Tracked, options: readonly string[]): number {
+    // a product as a whole is never oversold
+    const limits = this.counting(product, options).filter(({ type, allowNegative }) => !(type === 'option' && allowNegative));
+    return Math.min(...limits.map((tracker) => exact(this.left(product, tracker))));
   }
 
   take(product: Tracked, options: readonly string[], quantity: number): void {

@@ -275,10 +275,11 @@ journey('what has sold out leaves the cart, and the rest can be ordered', async 
   const products = await offer(business, [
     { id: 'shirt', price: 50, left: 1 },
     { id: 'mat', price: 20 },
-    { id: 'belt', price: 10 },
+    { id: 'towel', price: 10, left: 1 },
   ]);
-  await putIntoCart(business, member(business), products);
-  await anna.see('$80');
+  await putIntoCart(business, member(business), products.slice(0, 2));
+  await putIntoCart(business, member(business), products.slice(2), 2);
+  await anna.see('$90');
   await anna.see(/You can buy this at/);
   await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
   await anna.seeNoMore('You can buy this at');
@@ -287,12 +288,17 @@ journey('what has sold out leaves the cart, and the rest can be ordered', async 
   await anna.expectProblem(/sold out/);
   await anna.see(/Someone beat you to it!\s+1\/3 items in your cart have now sold out/);
   await anna.tap('Remove Unavailable');
-  await anna.see('$30');
+  await anna.see('$40');
+  await anna.tap('Send');
+  await anna.expectProblem(/only 1 is left/);
+  await anna.see('Of "towel", only 1 is left.');
+  await anna.tap('OK');
+  await offer(business, [{ id: 'towel', price: 10, left: 2 }]);
   await anna.tap('Send');
   await anna.isAt('#/thanks?mode=product');
   assert.deepEqual(
     all(business, 'orders').map(({ price, paid }) => ({ price, paid })),
-    [{ price: 30, paid: false }],
+    [{ price: 40, paid: false }],
   );
 });
 
@@ -305,12 +311,11 @@ journey('two members want the last ones at the same moment, and one is charged',
   }
   await Promise.all(people.map((one) => one.see('Shirt (2)')));
   await Promise.all(people.map((one) => one.tap('Pay')));
-  const late = await Promise.race(people.map((one) => one.see('Someone beat you to it!').then(() => one)));
+  const late = await Promise.race(people.map((one) => one.see('only 1 is left').then(() => one)));
   const first = people.find((one) => one !== late)!;
   await first.tap('Works');
   await first.tap('Pay $100');
   await first.isAt('#/thanks?mode=product');
   assert.deepEqual(charged(business), [10000]);
   assert.equal(all(business, 'orders').length, 1);
-  await late.see('1/1 items');
 });

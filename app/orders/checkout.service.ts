@@ -170,11 +170,11 @@ export class CheckoutService {
     if (role === 'remove') for (const line of gone) await this.orders.removeFromOrder(line);
   }
 
-  /** Which lines can't be had any more, or null when that can't be found out. */
+  /** Which lines can't be had any more, not even fewer of them, or null when that can't be found out. */
   private async soldOut({ cart, location }: OrderRecord) {
     try {
       const answers = await this.overlays.busy(() => firstValueFrom(this.payments.checkInventory(cart, location)));
-      return cart.filter(({ id }) => answers.some((answer) => answer['id'] === id && !answer['valid']));
+      return cart.filter(({ id }) => answers.some((answer) => answer['id'] === id && !answer['valid'] && !answer['left']));
     } catch (error) {
       console.error(error);
       return null;

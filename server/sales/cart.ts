@@ -31,7 +31,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const line = others.reduce((all, other) => ({ ...all, ...withMore(other, all) }), sent);
     const amounts = [sent, ...others].map(({ quantity }) => quantity);
     if (!amounts.every((quantity) => typeof quantity === 'number' && quantity > 0 && quantity < 1e6)) refuse('How many do you want?');
-    const problem = !isSame && choiceProblemOf(documents, product);
+    const problem = !isSame && choiceProblemOf(documents, sent.product);
     if (problem) refuse(problem);
     const amount = amountProblem({ ...line, product });
     if (amount) refuse(amount);
@@ -53,11 +53,16 @@ export const takeOut = ({ write }: Pick<Guarded, 'write'>, uid: string, lines: r
 const isOffered = (product: Data, groups: readonly string[]) =>
   !isOnlyShown(product) && isOpenToGroups(product, groups, { allIsEveryone: true });
 
-/** Why these options can't be chosen together, by the product's current rules; null if they can. */
+/** Why these options can't be chosen, as the product is offered now; null if they can. */
 export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldProduct): string | null {
   const product = find(documents, productsPath, copy.id);
-  if (!product?.['mandatoryCategorySelect'] && !product?.['disallowMultiInCategorySelect']) return null;
-  const offered = ((product['options'] ?? []) as string[]).flatMap((id) => find(documents, productOptionsPath, id) ?? []);
+  if (!product) return null;
+  const ids = (product['options'] ?? []) as string[];
+  const isChoice = (id: string) => ids.includes(id) && !!find(documents, productOptionsPath, id);
+  const gone = chosenOptions(copy).find(({ id, active }) => id && active !== false && !isChoice(id));
+  if (gone) return `"${product['title']}" isn't offered with "${gone.name}" any more.`;
+  if (!product['mandatoryCategorySelect'] && !product['disallowMultiInCategorySelect']) return null;
+  const offered = ids.flatMap((id) => find(documents, productOptionsPath, id) ?? []);
   return choiceProblem(product, offered, new Set(chosenOptions(copy).map(({ id }) => id)));
 }
 

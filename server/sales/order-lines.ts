@@ -53,7 +53,7 @@ function reservedFor({ uid, paying }: MemberSale, { id, quantity }: CartLineReco
 /** The line may be older than the product's rules. */
 function judgeChoice({ documents }: MemberSale, product: SoldProduct, quantity: number, isReserved: boolean) {
   const problem = (!isReserved && choiceProblemOf(documents, product)) || amountProblem({ product, quantity });
-  if (problem) refuse(`${problem} Please put "${product.title}" into your cart again.`);
+  if (problem) refuse(`${problem} Please remove "${product.title}", and put it into your cart again.`);
 }
 
 /** The same choice in two lines would take a discount twice. */

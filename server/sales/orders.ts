@@ -61,8 +61,14 @@ const judgeStatus = ({ settings }: MemberSale): string =>
 
 function judgeStock({ documents, uid, person, location, paying }: MemberSale, cart: readonly CartLineRecord[], reserved: Reserved) {
   const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
-  const gone = cart.find((line) => !sell(line) && !reserved.has(line.id));
-  if (gone) refuse(`Someone beat you to it! "${gone.product.title}" has sold out.`);
+  for (const line of cart) {
+    const left = sell(line);
+    if (left === null || reserved.has(line.id)) continue;
+    const { title } = line.product;
+    // apps look for the first words, and offer to take such lines out of the cart
+    if (!left) refuse(`Someone beat you to it! "${title}" has sold out.`);
+    refuse(`Of "${title}", only ${left} ${left === 1 ? 'is' : 'are'} left. Please order fewer.`);
+  }
 }
 
 /** Returns how the order is sent, as staff offer it now. */

@@ -472,12 +472,12 @@ test('the last one is sold once, and to who pays for it first', async () => {
   };
   const inventory = async (person: Person, lines: Data[]) => {
     const { body } = await business.call('stripeExpressApp/product/inventory', { cart: lines, activeLocation: firstLocation }, person);
-    return body.map(({ valid }: Data) => valid);
+    return body.map(({ valid, left }: Data) => valid || left);
   };
 
   const answers = [await check(anna, hers), await check(ben, his)];
-  assert.deepEqual(answers, [null, 'Someone beat you to it! "mat" has sold out.']);
-  assert.deepEqual(await inventory(ben, [line, { ...line, quantity: 1 }, { product: { id: 'gold' }, quantity: 1 }]), [false, true, false]);
+  assert.deepEqual(answers, [null, 'Of "mat", only 1 is left. Please order fewer.']);
+  assert.deepEqual(await inventory(ben, [line, { ...line, quantity: 1 }, { product: { id: 'gold' }, quantity: 1 }]), [1, true, 0]);
   assert.deepEqual(await inventory(anna, [line]), [true], 'her own are hers');
   assert.deepEqual(left(), [3, 9], 'nothing is sold yet');
 
@@ -492,7 +492,7 @@ test('the last one is sold once, and to who pays for it first', async () => {
   const [id] = await store(database, 'orders', { ...hers, paymentIntentId });
   assert.equal(documents.read(`orders/${id}`)!['price'], 41.3, 'she pays what she has seen');
   assert.deepEqual(left(), [1, 9]);
-  await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await business.pay(ben, 41.3) }), /sold out/);
+  await assert.rejects(store(asBen, 'orders', { ...his, paymentIntentId: await business.pay(ben, 41.3) }), /only 1 is left/);
 
   const { business: asStaff } = business.connect(await business.member('staff'));
   await store(asStaff, 'orders', { cart: [{ ...line, product: { ...mat, options: [{ id: 'xl' }] } }], uid: null, location: firstLocation });
@@ -526,6 +526,30 @@ test('a size is counted with whatever else is chosen, and each order puts back w
   const { business: asStaff } = business.connect(await business.member('staff'));
   for (const id of [first, second]) await archiveCopies(asStaff, 'orders', { id, uid: anna.uid }, { handedOut: false });
   assert.equal(left(), 1, 'the one from before the update had taken none');
+});
+
+test('a size that staff have taken off is sold to nobody but who is paying for it', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, cart, put, order } = context;
+  const large = { id: 'mat', title: 'mat', price: 20, options: [{ id: 'xl', name: 'xl' }] };
+  await put(large);
+  const paid = await order({ price: 26, paid: true, paymentType: 'stripe' });
+  const check = async () => {
+    const body = { kind: 'orders', amount: 2600, records: encode([paid]) };
+    return (await business.call('stripeExpressApp/sales/check', body, anna)).body.message;
+  };
+  assert.equal(await check(), null);
+  await documents.write([set('products/mat', { options: [] })]);
+  await documents.settled();
+  await store(database, 'orders', { ...paid, paymentIntentId: await business.pay(anna, 26) });
+  assert.deepEqual(await cart.get(), []);
+
+  await assert.rejects(put(large), /"mat" isn't offered with "xl" any more/, 'from a cart that was filled before signing in');
+  await documents.write([set('products/mat', { options: ['xl'] })]);
+  await put(large);
+  paid['cart'] = await cart.get();
+  await documents.write([{ type: 'delete', path: 'productOptions/productOptions/productOptions/xl' }]);
+  assert.match(await check(), /"mat" isn't offered with "xl" any more/);
 });
 
 test('members book for what it costs, and change what the terms allow', async () => {

@@ -115,14 +115,17 @@ export async function addSales(business: Business) {
   functions.add({
     path: 'stripeExpressApp/product/inventory',
     who: 'member',
-    /** Which lines of a cart are in stock. */
+    /** Which lines of a cart are in stock, and how many there are of those that want more. */
     run({ caller, body }) {
       const { cart, activeLocation } = body;
       if (!Array.isArray(cart) || cart.length > mostLines) throw new CallError(400, 'Which cart is it?');
       const { uid } = caller!;
       const location = locationOf(documents, { location: activeLocation, uid });
       const sell = seller(documents, location, buyer(documents, uid).groups, paying.others(uid, 'orders'));
-      return cart.map((line) => ({ id: line?.id ?? null, valid: isMap(line?.product) && sell(line as SoldLine) }));
+      return cart.map((line) => {
+        const left = isMap(line?.product) ? sell(line as SoldLine) : 0;
+        return { id: line?.id ?? null, valid: left === null, left };
+      });
     },
   });
 }

@@ -19,25 +19,25 @@ const optionsOf = ({ product }: SoldLine): string[] =>
   chosenOptions(product).flatMap(({ id, active }) => (active === false ? [] : (id ?? [])));
 
 /**
- * Returns a function that takes lines from a location's stock one by one, and tells whether each is available. What others are paying for
- * (`others`) is gone.
+ * Returns a function that takes lines from a location's stock one by one. It returns null for each that is available, else how many the
+ * whole sale can have of it. What others are paying for (`others`) is gone.
  */
 export function seller(documents: Reader, locationId: string | null, groups: readonly string[], others: readonly Data[]) {
-  const stock = new Stock(locationId);
+  const [stock, before] = [new Stock(locationId), new Stock(locationId)];
   const viewer = { platforms: [], signedIn: true, locationId, groups };
-  const take = (line: SoldLine, allows: (product: ProductRecord) => boolean) => {
+  for (const line of (others as OrderRecord[]).flatMap(({ location, cart }) => (location === locationId ? cart : []))) {
     const product = stored(documents, line);
-    if (!product || !allows(product)) return false;
-    stock.take(product, optionsOf(line), line.quantity);
-    return true;
+    if (product) for (const one of [stock, before]) one.take(product, optionsOf(line), line.quantity);
+  }
+  return (line: SoldLine): number | null => {
+    const product = stored(documents, line);
+    // whether it is sold on this device is checked by the page only
+    if (!product || !isForSale({ ...product, platforms: null }, viewer)) return 0;
+    const options = optionsOf(line);
+    if (stock.isShort(product, options, line.quantity)) return Math.max(0, before.available(product, options));
+    stock.take(product, options, line.quantity);
+    return null;
   };
-  for (const { location, cart } of others as OrderRecord[]) if (location === locationId) for (const line of cart) take(line, () => true);
-  return (line: SoldLine) =>
-    take(
-      line,
-      // whether it is sold on this device is checked by the page only
-      (product) => isForSale({ ...product, platforms: null }, viewer) && !stock.isShort(product, optionsOf(line), line.quantity),
-    );
 }
 
 /** Takes sold lines from the stock. Returns what their order has to note for `putBack`. */
