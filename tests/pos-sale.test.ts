@@ -148,6 +148,72 @@ journey('somebody new buys with another card after one that was refused, and not
   );
 });
 
+journey('after a lost answer the next customer pays by their own new card, and one that is only saved holds up no sale', async (start) => {
+  const { all, charges, uid } = await open(start);
+  const { business } = start;
+  const ben = await business.member();
+  await business.documents.write([{ type: 'merge', path: `users/${ben.uid}`, data: { firstName: 'ben', lastName: 'lee' } }]);
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
+  await staff.see('Anna Berg');
+  let isLost = false;
+  await staff.page.route('**/stripe/methods/list', (route) => (isLost ? route.abort() : route.continue()));
+  const sellByNewCard = async (label: string) => {
+    await addMug(staff);
+    await staff.tap('Step 2');
+    await typeCard(label);
+  };
+  const typeCard = async (label: string) => {
+    await staff.tap('Add Card');
+    await staff.tap(label);
+    await staff.tap('Add Card');
+    await staff.tap('Step 3');
+  };
+  const chooseBen = async () => {
+    await staff.fill('first', 'Ben');
+    await staff.tap('Ben Lee');
+    await staff.see('Manage Segments');
+  };
+  const brandsOf = async (customer: string) => {
+    const { body } = await business.call('stripe/methods/list', { uid: customer }, await business.owner());
+    return body.data.map(({ card }: Data) => card.brand);
+  };
+
+  await sellByNewCard('Amex');
+  isLost = true;
+  await staff.tap('Submit');
+  await staff.see('Could not add card.');
+  await staff.tap('OK');
+  isLost = false;
+  staff.problems.length = 0;
+  assert.deepEqual([await charges(), all('orders')], [[], []]);
+
+  await staff.tap('Step 2');
+  await staff.tap('Remove User');
+  await chooseBen();
+  await typeCard('Mastercard');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  await staff.tap('OK');
+  assert.deepEqual([await charges(), await brandsOf(uid), await brandsOf(ben.uid)], [[[1097, 0]], ['amex', 'visa'], ['mastercard']]);
+  assert.partialDeepStrictEqual(all('orders'), [{ uid: ben.uid, paid: true, price: 10.97 }]);
+
+  await staff.tap('Step 2');
+  await chooseBen();
+  await sellByNewCard('Works');
+  await staff.tap("Don't Charge Card");
+  isLost = true;
+  await staff.tap('Submit');
+  await staff.see('Not Saved');
+  await staff.see(/^Card: /);
+  await staff.tap('OK');
+  isLost = false;
+  staff.problems.length = 0;
+  assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 2]);
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.deepEqual([await charges(), all('orders').length, await brandsOf(ben.uid)], [[[1097, 0]], 2, ['visa', 'mastercard']]);
+});
+
 journey('whatever breaks, one charge and one sale', async (start) => {
   const { all, charges, records, uid } = await open(start);
   const { documents } = start.business;

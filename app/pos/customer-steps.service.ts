@@ -10,6 +10,7 @@ import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';
+import type { CardElement } from '../platform/payments/payments';
 import { PosTransaction } from './sale';
 import type { Say } from './stop';
 
@@ -24,9 +25,8 @@ export class CustomerStepsService {
   /** Made with the first try, so that a second one after a lost answer writes the same record. */
   private readonly ids = signal({ note: '', task: '' });
   readonly kept = { ids: this.ids };
-  private cardSecret: { uid: string; secret: string } | null = null;
-  /** The card has been saved, and only has to be chosen. */
-  private isCardSaved = false;
+  /** It saves the card that was typed in, once, however often that is tried. Another card or person has another one. */
+  private cardSecret: { uid: string; entry: CardElement; secret: string } | null = null;
 
   async addUser(): Promise<void> {
     const { pos } = this;
@@ -103,33 +103,29 @@ export class CustomerStepsService {
     return failed;
   }
 
-  /** Saves the card that was typed in. It pays, unless staff want it only saved, or have chosen another way to pay. */
+  /** Saves the card that was typed in, and has it pay if it is to. */
   async addCard(): Promise<void> {
     const { pos } = this;
     const uid = pos.returnUserProperty('uid');
     if (!uid) throw new Error('There is nobody whose card this could be.');
-    if (!this.isCardSaved) {
-      await this.saveCard(uid);
-      this.isCardSaved = true;
-    }
+    await this.saveCard(uid);
     const [newest] = await pos.reloadCards();
-    this.isCardSaved = false;
-    const isWanted = !pos.onChargeCard() && !pos.paymentMethod();
+    const pays = pos.newCardPays();
+    if (pays && !newest) throw new Error('The card is not in their account yet.');
+    this.cardSecret = null;
     pos.clearCardAdd();
-    if (newest && isWanted) pos.paymentSource.set(newest);
+    if (pays) pos.paymentSource.set(newest!);
   }
 
   private async saveCard(uid: string): Promise<void> {
     const entry = this.pos.cardEntry()!;
     const { error: typed } = await entry.submit();
     if (typed) throw new Error(typed.message);
-    // the same one after a lost answer saves no second card
-    if (this.cardSecret?.uid !== uid) {
+    if (this.cardSecret?.uid !== uid || this.cardSecret.entry !== entry) {
       const { setupIntent } = await this.payments.getIntentForElements(uid);
-      this.cardSecret = { uid, secret: setupIntent!.client_secret };
+      this.cardSecret = { uid, entry, secret: setupIntent!.client_secret };
     }
     const { error } = await entry.confirm(this.cardSecret.secret);
     if (error) throw new Error(error.message);
-    this.cardSecret = null;
   }
 }

@@ -173,6 +173,8 @@ export class PosPaymentComponent {
         change: ({ error, complete }) => {
           this.formError.set(error);
           this.pos.formComplete.set(complete);
+          // what is typed next is another card
+          if (!complete) this.pos.cardEntry.update((entry) => entry && { ...entry });
         },
       });
       const remove = () => {

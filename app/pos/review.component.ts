@@ -170,6 +170,7 @@ export class PosReviewComponent {
       const heading = `Will create user with email: "${pos.emailNameSearch()?.trim()}". ${capitalise(person)}`;
       tasks.push({ icon: 'person-add', heading, line: pos.addsCard() ? 'Will also add a card to the account.' : undefined });
     }
+    if (pos.addsCard() && !pos.addDesignation()) tasks.push({ icon: 'card', heading: 'Will add a card to the account.' });
     if (pos.addTask()) tasks.push({ icon: 'checkbox', heading: 'Will add crm "task"' });
     const note = pos.noteMode() === 'record' ? 'Will add "record"' : 'Will add the note to the invoice';
     if (pos.addNote()) tasks.push({ icon: 'document-text', heading: note });

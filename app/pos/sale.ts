@@ -275,7 +275,7 @@ export class PosTransaction {
   readonly paymentMethod = signal<string | null>(null);
   /** One of the customer's saved cards. */
   readonly paymentSource = signal<StripePaymentMethod | null>(null);
-  /** The fields for a new card, from when staff first open them until they are cleared. */
+  /** The fields for a new card, from when staff first open them until they are cleared. Another one for each card that is typed in. */
   readonly cardEntry = signal<CardElement | null>(null);
   readonly showAddCard = signal(false);
   /** A card has been typed in, all of it. */
@@ -285,7 +285,8 @@ export class PosTransaction {
   /** "Don't Charge Card": the new one is only saved. */
   readonly onChargeCard = signal(false);
   /** A way to pay in store wins over a card that was typed in. */
-  readonly paysByCard = computed(() => !!this.paymentSource() || (this.formComplete() && !this.paymentMethod() && !this.onChargeCard()));
+  readonly newCardPays = computed(() => !this.paymentMethod() && !this.onChargeCard());
+  readonly paysByCard = computed(() => !!this.paymentSource() || (this.formComplete() && this.newCardPays()));
   /** Every card brings them along, until staff take them off. */
   readonly applyInappPaymentFees = linkedSignal(() => this.paysByCard());
   /** "visa 4242", "new card" or "cash": what pays for this transaction. */

@@ -145,7 +145,12 @@ export class SubmissionService {
     const failed = await customer.writeDown(say);
     if (pos.addsCard()) {
       say('Adding card');
-      await customer.addCard().catch(stopping('Could not add card.'));
+      const isNeeded = pos.newCardPays() && pos.hasToBePaid();
+      const goOn = (error: Error) => {
+        console.error(error);
+        failed.push(`Card: ${error.message}`);
+      };
+      await customer.addCard().catch(isNeeded ? stopping('Could not add card.') : goOn);
     }
     await this.sale.sell(lines, anyway, say);
     await this.subscribe(twice, say);
