@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newBookable, newClassItem } from './bookables.ts';
-import { bookingLine, productLine, withCode } from './pos.ts';
+import { bookingLine, productLine, termsOf, withClaim, withCode } from './pos.ts';
 import { claimText, withAutomaticCode, withEligibility } from './pos-offers.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import { newProduct } from './products.ts';
@@ -46,6 +46,9 @@ test('points pay for a line when they reach for all of it', () => {
   assert.equal(withEligibility(eligible(2, 5), programs, {}).rewardEligible, null, 'somebody else has spent them');
   assert.equal(claimText(eligible(2, 5), programs, 'Use'), 'Use 4 for 50% off mug (2)?');
 
-  const free = [{ ...programs[0]!, rewardProgramAssetConfigs: [{ ...rule, claimCost: 0 }] }];
-  assert.equal(claimText(withEligibility(mugs(), free, { stamps: 4 }), free, 'Using'), 'Using 4 for 50% off mug (1)?');
+  const card = [{ ...programs[0]!, rewardProgramAssetConfigs: [{ ...rule, claimCost: null }] }];
+  assert.equal(withEligibility(mugs(2), card, { stamps: 7 }).rewardEligible, null);
+  const claimed = withClaim(withEligibility(mugs(2), card, { stamps: 8 }));
+  assert.equal(claimText(claimed, card, 'Using'), 'Using 8 for 50% off mug (2)?');
+  assert.equal(termsOf(claimed)?.rewardCost, 4, 'which the order names for each');
 });

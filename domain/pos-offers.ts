@@ -26,8 +26,11 @@ export function withEligibility<L extends ProductLine | BookingLine>(
 ): L {
   if (line.rewardActive) return line;
   const { kind, id } = thingOf(line);
-  const [rule = null] = claimersFor(programs, { assetType: kind, assetId: id, anyPart: true }, balances, countOf(line));
-  return { ...line, rewardEligible: rule?.rewardProgramId ?? null, rewardEligibleClaimer: rule };
+  const [rule] = claimersFor(programs, { assetType: kind, assetId: id, anyPart: true }, balances, countOf(line));
+  const program = programs.find((one) => one.id === rule?.rewardProgramId);
+  // the sale multiplies what the rule costs, and doesn't know the counter
+  const offered = rule && program ? { ...rule, claimCost: claimCost(program, rule.claimCost) } : null;
+  return { ...line, rewardEligible: offered?.rewardProgramId ?? null, rewardEligibleClaimer: offered };
 }
 
 /** " Use 4 for 50% off mug (2)? " */

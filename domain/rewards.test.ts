@@ -72,7 +72,14 @@ test('a rule earns its units for each, or what was typed', () => {
 });
 
 test('who can pay with what they have collected', () => {
-  const programs = [program('visits', [rule('claimer', 'product', 'mat', { claimCost: 5 })], 10), program('free', [])];
+  const programs = [
+    program('visits', [rule('claimer', 'product', 'mat', { claimCost: 5 }), rule('claimer', 'product', 'bag', { claimCost: null })], 10),
+    program('free', [
+      rule('claimer', 'product', 'massage', { claimCost: null }),
+      rule('claimer', 'product', 'tea', { claimCost: 0 }),
+      rule('claimer', 'product', 'juice', { claimCost: 2 }),
+    ]),
+  ];
   const table: [program: string, cost: number | null, balance: number, claimable: boolean][] = [
     ['visits', 5, 5, true],
     ['visits', 5, 4, false],
@@ -96,8 +103,16 @@ test('who can pay with what they have collected', () => {
     ['mat', own, 3, 1, [3, 50]],
     ['strap', own, 9, 3, [9, 50]],
     ['strap', { ...own, rewardClaimable: false }, 9, 1, null],
-    ['strap', { ...own, rewardCost: null, rewardPercentageDiscount: 0 }, 10, 3, [10, 100]],
-    ['strap', { ...own, rewardCost: null }, 9, 1, null],
+    ['strap', { ...own, rewardCost: null, rewardPercentageDiscount: 0 }, 30, 3, [30, 100]],
+    ['strap', { ...own, rewardCost: null }, 29, 3, null],
+    ['bag', {}, 10, 1, [10, 100]],
+    ['bag', {}, 99, 10, null],
+    ['bag', {}, 100, 10, [100, 100]],
+    ['massage', {}, 0, 1, null],
+    ['massage', { ...own, rewardPrograms: ['free'], rewardCost: null }, 0, 1, null],
+    ['bag', { ...own, rewardPrograms: ['free'] }, 10, 1, [10, 100]],
+    ['tea', {}, 0, 2, [0, 100]],
+    ['juice', {}, 0, 1, null],
   ];
   for (const [assetId, its, visits, quantity, expected] of claims) {
     const claim = claimFor(programs, { assetType: 'product', assetId }, its, { visits }, quantity);

@@ -216,11 +216,20 @@ export function isClaimable(programs: Programs, programId: string | null, balanc
   return !!program && claimCost(program, cost) <= (balances[program.id] ?? 0);
 }
 
+/** The same for so many things: a counter's own cost counts for each of them, too. */
+const costOfAll = (program: RewardProgramRecord, each: number | null | undefined, quantity?: number | null): number =>
+  claimCost(program, each) * (quantity || 1);
+
+/** Where neither the thing nor the counter says what it costs, nobody gets it for nothing. */
+function canPay(programs: Programs, programId: string, balances: RewardTalliesRecord, each?: number | null, quantity?: number | null) {
+  const program = programs.find(({ id }) => id === programId);
+  const hasCost = typeof each === 'number' || !!program?.requiredStamps;
+  return !!program && hasCost && isClaimable(programs, programId, balances, costOfAll(program, each, quantity));
+}
+
 /** The rules by which somebody can pay for so many of a thing. */
 export const claimersFor = (programs: Programs, thing: Rewarded, balances: RewardTalliesRecord, quantity?: number | null): Found[] =>
-  rulesFor(programs, 'claimer', thing).filter((rule) =>
-    isClaimable(programs, rule.rewardProgramId, balances, (rule.claimCost ?? 0) * (quantity || 1)),
-  );
+  rulesFor(programs, 'claimer', thing).filter((rule) => canPay(programs, rule.rewardProgramId, balances, rule.claimCost, quantity));
 
 /** What a product or a bookable says about paying for it. */
 export interface Claimable {
@@ -246,10 +255,10 @@ export interface Claim {
 export function claimFor(programs: Programs, thing: Rewarded, its: Claimable, balances: RewardTalliesRecord, quantity = 1): Claim | null {
   const rule = claimersFor(programs, thing, balances, quantity).at(-1) ?? null;
   const [each, discount] = rule ? [rule.claimCost, rule.claimDiscount] : [its.rewardCost, its.rewardPercentageDiscount];
-  const cost = (each ?? 0) * quantity;
-  const own = its.rewardClaimable ? its.rewardPrograms?.findLast((id) => isClaimable(programs, id, balances, cost)) : null;
+  const own = its.rewardClaimable ? its.rewardPrograms?.findLast((id) => canPay(programs, id, balances, each, quantity)) : null;
   const program = programs.find(({ id }) => id === (own ?? rule?.rewardProgramId));
-  return program ? { programId: program.id, cost: claimCost(program, cost), discount: discount || program.discountOnClaim, rule } : null;
+  if (!program) return null;
+  return { programId: program.id, cost: costOfAll(program, each, quantity), discount: discount || program.discountOnClaim, rule };
 }
 
 /** The same for one program only. */

@@ -76,6 +76,20 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
     assert.deepEqual(costs(), [number, 1, number]);
   }
 
+  // Without a cost here or there, anybody could have it
+  await sam.fill('Needed for a reward', '');
+  await sam.tap('Subtractors');
+  await sam.tap('On booking "Yoga" use 10 visits for a 100% discount');
+  await sam.fill('Claim Cost', '');
+  await sam.tap('Done');
+  await sam.page.getByTitle('A claim has to cost more than 0').waitFor();
+  await sam.tap('Details');
+  await sam.fill('Needed for a reward', '10');
+  await sam.seeNoMore('Saved counter');
+  await sam.tap('Save');
+  await sam.see('Saved counter');
+  assert.deepEqual(costs(), [10, 1, 10]);
+
   const anna = await person('member', { at: '#/reward-groups/studio' });
   await anna.see('Ten visits (0)');
   await anna.tap('Ten visits (0)');

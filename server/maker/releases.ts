@@ -41,6 +41,11 @@ export const releases: Release[] = [
         announcementNotes:
           'A tracker of a size now also counts what is sold with an extra, such as gift wrap. Until now it left that out and has shown too much: count what is there, and enter the difference as an adjustment.',
       },
+      {
+        name: 'Rewards cost something, each time',
+        announcementNotes:
+          'Two bags cost two full cards, not one. A reward whose cost is empty, here and in its counter, is no longer offered until you give it one.',
+      },
     ],
   },
   {

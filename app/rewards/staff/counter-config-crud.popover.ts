@@ -90,12 +90,16 @@ function problem({ type, earns, claimCost, claimDiscount }: RewardAssetRule): st
   return (claimDiscount ?? 0) < 0 || (claimDiscount ?? 0) > 100 ? 'A discount lies between 0 and 100 %' : null;
 }
 
-/** The rules by which members earn a counter's units, or by which they can pay with them. */
-export const ruleKind = (type: RuleType, unit: (number: number) => string): ElementKind<RewardAssetRule> => ({
+/** The rules by which members earn a counter's units, or by which they can pay with them. `own` is what else the counter has against one. */
+export const ruleKind = (
+  type: RuleType,
+  unit: (number: number) => string,
+  own?: (rule: RewardAssetRule) => string | null,
+): ElementKind<RewardAssetRule> => ({
   name: type === 'earner' ? 'Earner' : 'Claimer',
   fresh: () => ({ ...newRule(type), ...newElementId() }),
   title: (rule) => ruleText(rule, unit),
-  problem,
+  problem: (rule) => problem(rule) ?? own?.(rule) ?? null,
   rows: ruleRows(type, { types: [], assets: [], parts: [], fields: [] }),
   modal: () => Promise.resolve(CounterConfigCrudPopover),
 });

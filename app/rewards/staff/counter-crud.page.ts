@@ -126,7 +126,7 @@ export class CounterCrud {
   protected readonly unit = (number: number) => this.draft.record().rewardUnit + (number > 1 ? 's' : '');
   private readonly kinds: Record<'earners' | 'claimers', ElementKind<Any>> = {
     earners: ruleKind('earner', this.unit),
-    claimers: ruleKind('claimer', this.unit),
+    claimers: ruleKind('claimer', this.unit, (rule) => this.costProblem(rule)),
   };
   protected readonly kind = computed(() => this.kinds[this.segment() === 'earners' ? 'earners' : 'claimers']);
   private readonly isShown = ({ type }: RewardAssetRule) => type === (this.segment() === 'earners' ? 'earner' : 'claimer');
@@ -202,6 +202,15 @@ export class CounterCrud {
   protected readonly toggleShowLeaderboardList = () => this.showLeaderboardList.update((shown) => !shown);
   protected readonly setStampNumber = signal('0');
   protected readonly isNumber = computed(() => this.setStampNumber() !== '' && Number.isFinite(+this.setStampNumber()));
+
+  /** Without a cost here or there anybody could claim it. What staff have made free before stays free. */
+  private costProblem(rule: RewardAssetRule): string | null {
+    if (rule.claimCost || this.draft.record().requiredStamps) return null;
+    const before = this.draft.stored();
+    const was = before?.rewardProgramAssetConfigs.find((one) => hasElementId(one) && hasElementId(rule) && one.listMark === rule.listMark);
+    const wasFree = was?.claimCost === 0 && !before?.requiredStamps;
+    return rule.claimCost === 0 && wasFree ? null : 'A claim has to cost more than 0';
+  }
 
   /** Claims that cost as much as the whole card go on doing so. */
   private withClaims({ requiredStamps, rewardProgramAssetConfigs: rules }: RewardProgramRecord): Partial<RewardProgramRecord> {
