@@ -35,10 +35,16 @@ export function newLine(product: SoldProduct, quantity: number): CartLineRecord 
   return { ...line, ...linePrice(line) };
 }
 
+/** What is said about each of the things that are put together, once. */
+function bothNotes(...notes: (string | null | undefined)[]): string | null {
+  const all = notes.flatMap((note) => (note ?? '').split(/\n{2,}/)).map((note) => note.trim());
+  return [...new Set(all)].filter(Boolean).join('\n\n') || null;
+}
+
 /** The changes when more of the same is added to a line. Its discount is computed again. */
 export function withMore(line: CartLineRecord, { product, quantity, discountActive }: CartLineRecord) {
   const now = {
-    product: { ...line.product, orderNotes: product.orderNotes ?? line.product.orderNotes ?? null },
+    product: { ...line.product, orderNotes: bothNotes(line.product.orderNotes, product.orderNotes) },
     quantity: line.quantity + quantity,
     discountActive: discountActive ?? line.discountActive,
   };

@@ -242,4 +242,7 @@ journey('what a member wants to say about a product is there after a reload, unt
   assert.equal(all(business, `users/${uid}/cart`)[0]!['product'].orderNotes, 'The green one');
   await anna.page.reload();
   await anna.see('Add Notes');
+  await anna.seeNoMore('The green one');
+  await anna.tap('Cart');
+  await anna.see('The green one');
 });

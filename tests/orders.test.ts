@@ -203,6 +203,21 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
     { price, notes, code: discountCode?.code, discountApplied: order!.discountApplied, line: cart[0]!.price },
     { price: 90, notes: 'Ring twice', code: 'SUN', discountApplied: 10, line: 100 },
   );
+
+  // the next order has a note of its own, or none
+  const fill = async () => putIntoCart(business, member(business), await offer(business, [{ id: 'cap', price: 10 }]));
+  await fill();
+  await anna.open('#/checkout');
+  await anna.see('Cap');
+  await anna.seeNoMore('Ring twice');
+  await answer('Notes', 'Leave it outside', 'Done');
+  // it was ordered, and nobody heard of it
+  await business.documents.write([{ type: 'delete', path: `${cartPath(member(business))}/cap` }]);
+  await anna.see('Cart Empty');
+  await fill();
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  assert.deepEqual(all(business, 'orders').map((one) => one['notes']).sort(), ['Ring twice', null]); // prettier-ignore
 });
 
 journey('a member reads what a membership pays for', async ({ business, person }) => {

@@ -15,6 +15,24 @@ const mat = (...chosen: string[]) => ({
   options: options.filter(({ id }) => chosen.includes(id)).map((option) => ({ ...option, active: true })),
 });
 
+test('things that are put together keep what is said about each, once', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  await business.documents.write([{ type: 'set', path: 'products/cake', data: { title: 'cake', basePrice: 20 } }]);
+  const { business: database } = business.connect(anna);
+  const add = (orderNotes: string | null, known?: CartLineRecord[]) =>
+    new CartStore(database).add(anna.uid, newLine({ id: 'cake', title: 'cake', price: 20, options: [], orderNotes }, 1), known);
+  for (const note of ['Anna\nin red', 'Ben\nin red', null, 'Ben\nin red']) await add(note);
+  // a device that doesn't know of the line yet has the backend put them together
+  await add('Cleo', []);
+  await add('Anna\nin red', []);
+  const lines = await database.collection<CartLineRecord>(`users/${anna.uid}/cart`).get();
+  assert.deepEqual(
+    lines.map(({ quantity, product }) => [quantity, product.orderNotes]),
+    [[6, 'Anna\nin red\n\nBen\nin red\n\nCleo']],
+  );
+});
+
 test('whoever adds the same again in a hurry has one line, at the price of all of them', async () => {
   await using business = await testBusiness();
   const anna = await business.member();

@@ -37,6 +37,9 @@ import { OrderService } from './order.service';
                 @if (optionsText(line.product); as options) {
                   <p>{{ options }},</p>
                 }
+                @if (line.product.orderNotes; as notes) {
+                  <p class="note">{{ notes }}</p>
+                }
                 <ion-button
                   actions
                   fill="clear"
@@ -72,6 +75,11 @@ import { OrderService } from './order.service';
           </ion-button>
         </ion-toolbar>
       </ion-footer>
+    }
+  `,
+  styles: `
+    .note {
+      white-space: pre-line;
     }
   `,
 })

@@ -131,6 +131,7 @@ export class CheckoutService {
     void this.rewards.earnFor('orders', order.id);
     this.orders.removed(order.cart);
     this.orders.activeDiscountCode.set(null);
+    this.orders.orderNotes.set(null);
     this.shipping.selectedShippingMethod.set(null);
     this.shipping.selectedShippingAddress.set(null);
     const bought = order.cart.map(({ product }) => product);

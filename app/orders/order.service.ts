@@ -106,6 +106,10 @@ export class OrderService {
     effect(() => {
       if (this.auth.uid()) untracked(() => this.takeAlong());
     });
+    // it has gone with what was ordered, even if the answer was lost
+    effect(() => {
+      if (this.orderNotes() && this.stored()?.length === 0) this.orderNotes.set(null);
+    });
     keepTyped<{ notes: string }>(
       computed(() => this.auth.uid() && 'order'),
       () => (this.orderNotes() && this.cart().length ? { notes: this.orderNotes()! } : null),

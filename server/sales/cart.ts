@@ -20,7 +20,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const [sent, last] = [after as CartLineRecord, before as CartLineRecord | null];
     const person = buyer(documents, params['uid']!);
     const isSame = last?.product && choiceOf(last.product) === choiceOf(sent.product);
-    const product = isSame ? { ...last.product, orderNotes: sent.product.orderNotes ?? null } : asSold(documents, sent.product);
+    const product = isSame ? last.product : asSold(documents, sent.product);
     if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
 
     // the same choice in two lines would take a discount twice
@@ -40,7 +40,8 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const place = { kind: 'product', id: product.id } as const;
     const applies = code && !judgeCode(code, place, person, time);
     // codes and rewards are checked with the order
-    const priced = { product, quantity: line.quantity, discountActive: applies ? code : null, rewardActive: null };
+    const noted = { ...product, orderNotes: line.product.orderNotes ?? null };
+    const priced = { product: noted, quantity: line.quantity, discountActive: applies ? code : null, rewardActive: null };
     correct({ ...priced, ...linePrice(priced) });
     takeOut({ write }, params['uid']!, others);
   });

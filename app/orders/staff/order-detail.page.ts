@@ -38,6 +38,11 @@ const help: Help = { paragraphs: [], lessons: 'products' };
   selector: 'order-detail',
   imports: [EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonList, IonToolbar, ListRowComponent, StaffPageComponent],
   templateUrl: './order-detail.page.html',
+  styles: `
+    .note {
+      white-space: pre-line;
+    }
+  `,
 })
 export class OrderDetail {
   protected readonly money = moneyWriter();
