@@ -72,7 +72,11 @@ test('a typed code applies, or the first reason why it does not is told', () => 
   assert.equal(claimDiscount([first], 'A', order, { uid: 'new', groups: [] }, now).code, first);
   const twins = [newDiscountCode({ code: 'A', name: 'older' }), newDiscountCode({ code: 'A' })];
   assert.equal(claimDiscount(twins, 'A', order, anna, now).code, twins[0]);
-  for (const empty of ['', null]) assert.ok(claimDiscount([newDiscountCode({ code: empty })], empty, order, anna, now).message);
+  const spaced = [newDiscountCode({ code: 'TEN ' }), newDiscountCode({ code: 'TEN' })];
+  const found = (codes: DiscountCode[], typed: string) => claimDiscount(codes, typed, order, anna, now).code;
+  assert.deepEqual([found(spaced.slice(0, 1), 'TEN'), found(spaced.slice(1), ' TEN ')], spaced, 'nobody sees a space');
+  assert.equal(found(spaced, 'TEN'), spaced[1]);
+  for (const empty of ['', ' ', null]) assert.ok(claimDiscount([newDiscountCode({ code: empty })], empty, order, anna, now).message);
 });
 
 test('some codes apply by themselves, each to one thing of one person or group', () => {

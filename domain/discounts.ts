@@ -14,7 +14,7 @@ export interface DiscountCode {
   percentage: number | null;
   /** The last moment at which it can be typed. */
   expiryDate: Date | null;
-  /** What people type, letter by letter. Of two codes with the same text, the first one counts. */
+  /** What people type, letter by letter, but for spaces around it. Of two codes with the same text, the first one counts. */
   code: string | null;
   /** For staff. */
   name: string | null;
@@ -80,6 +80,10 @@ export type DiscountAnswer = { code: DiscountCode; message?: undefined } | { cod
 
 const notFound = 'No code found. Please try again';
 
+/** Phones put a space behind a word that they complete, and nobody sees it. */
+export const isSameCode = (one: unknown, other: unknown): boolean =>
+  one === other || (typeof one === 'string' && typeof other === 'string' && one.trim() === other.trim());
+
 /** The code that somebody has typed, or why it doesn't apply. */
 export function claimDiscount(
   codes: readonly DiscountCode[],
@@ -88,7 +92,9 @@ export function claimDiscount(
   buyer: Buyer,
   now: Date,
 ): DiscountAnswer {
-  const code = typed ? codes.find((one) => one.code === typed) : undefined;
+  const isTyped = typeof typed === 'string' && !!typed.trim();
+  // staff may have added one without the space beside the one that has it
+  const code = isTyped ? (codes.find((one) => one.code === typed) ?? codes.find((one) => isSameCode(one.code, typed))) : undefined;
   const message = code ? discountProblem(code, place, buyer, now) : notFound;
   return code && !message ? { code } : { message: message! };
 }

@@ -1,5 +1,5 @@
 import { cameToNothing } from '#domain/bookings';
-import type { DiscountCode } from '#domain/discounts';
+import { type DiscountCode, isSameCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { isMap } from '#domain/encoding';
 import { amountIn } from '#domain/money';
@@ -35,6 +35,9 @@ export function hasUsed(documents: Pick<Documents, 'query'>, uid: string, { code
   return sales.some(({ collections, codes, isGone }) =>
     collections
       .flatMap((collection) => documents.query({ collection, where, order: [] }))
-      .some((record) => record['id'] !== except && !isGone(record) && codes(record).some((used) => isMap(used) && used['code'] === code)),
+      .some(
+        (record) =>
+          record['id'] !== except && !isGone(record) && codes(record).some((used) => isMap(used) && isSameCode(used['code'], code)),
+      ),
   );
 }
