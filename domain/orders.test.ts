@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { cardFees, newCheckoutSettings } from './checkout.ts';
 import { newDiscountCode } from './discounts.ts';
 import { type CartLineRecord, type OrderChoices, type OrderTotals, type SoldProduct, linePrice, lineTax, orderTotals } from './orders.ts';
-import { type ShippingMethodRecord, addressNow, newShippingAddress, newShippingMethod, offeredShipping } from './shipping.ts';
+import { type ShippingMethodRecord, addressNow, newShippingAddress, newShippingMethod, offeredShipping, unreached } from './shipping.ts';
 
 const line = (price: number, own: Partial<CartLineRecord> = {}, product: Partial<SoldProduct> = {}): CartLineRecord => ({
   id: null,
@@ -26,6 +26,9 @@ const method = (own: Partial<ShippingMethodRecord>): ShippingMethodRecord => ({
 });
 const shippedFor = (...prices: number[]) =>
   prices.map((price) => line(10, { quantity: 3 }, { adaptiveShipping: [{ locationId: '', shippingMethodId: 'post', price }] }));
+const shippedFrom = (...rows: [locationId: string, price: number][]) => [
+  line(10, {}, { adaptiveShipping: rows.map(([locationId, price]) => ({ locationId, shippingMethodId: 'post', price })) }),
+];
 
 test('a line costs its quantity less its code or its reward', () => {
   const fixed = newDiscountCode({ type: 'fixed', fixedDiscount: 15 });
@@ -71,7 +74,19 @@ test('an order costs its lines, less its code, and its shipping', () => {
     ],
     ['shipping by product', shippedFor(4, 6), { shippingMethod: adaptive }, { shipping: 10 }],
     ['a product without a price for it', [...shippedFor(4), line(10)], { shippingMethod: adaptive }, { shipping: 8 }],
-    ['shipping at the upper bound', shippedFor(60, 40), { shippingMethod: adaptive }, { shipping: 8 }],
+    ['shipping at the lower bound', shippedFor(0), { shippingMethod: adaptive }, { shipping: 8 }],
+    ['shipping at the upper bound', shippedFor(60, 40), { shippingMethod: adaptive }, { shipping: 100 }],
+    ['shipping above it', shippedFor(45, 45, 45), { shippingMethod: adaptive }, { shipping: 100 }],
+    ['a plain price above it', shippedFor(60, 60), { shippingMethod: { ...adaptive, price: 110 } }, { shipping: 110 }],
+    ['no upper bound', shippedFor(4), { shippingMethod: { ...adaptive, adaptivePriceMax: null } }, { shipping: 8 }],
+    [
+      'the row of the shop',
+      shippedFrom(['sydney', 24], ['', 9], ['london', 4]),
+      { shippingMethod: adaptive, location: 'london' },
+      { shipping: 4 },
+    ],
+    ['the row of no shop', shippedFrom(['sydney', 24], ['', 9]), { shippingMethod: adaptive, location: 'london' }, { shipping: 9 }],
+    ['the first row', shippedFrom(['sydney', 24], ['perth', 9]), { shippingMethod: adaptive, location: 'london' }, { shipping: 24 }],
   ];
   for (const [what, lines, choices, totals] of cases) {
     const found = orderTotals(lines, choices);
@@ -86,7 +101,7 @@ test('paying by card costs what is switched on', () => {
   assert.equal(cardFees(50, { ...settings, applyPaymentSurchage: true, surchage: null, percentage: null }), 0);
 });
 
-test('people choose from the shipping methods for them, their location and where the business sends to', () => {
+test('people choose from the shipping methods for them and their location', () => {
   const here = { groups: ['vip'], locationId: 'here', country: 'Australia' };
   const cases: [Partial<ShippingMethodRecord>, offered: boolean][] = [
     [{}, true],
@@ -96,15 +111,29 @@ test('people choose from the shipping methods for them, their location and where
     [{ availableAt: ['there'] }, false],
     [{ availableAt: [] }, false],
     [{ restrictToCountries: ['Austria', 'Australia'] }, true],
-    [{ restrictToCountries: ['Austria'] }, false],
+    [{ restrictToCountries: ['Austria'] }, true],
+    [{ restrictToCountries: ['Austria'], requiresAddress: false }, false],
   ];
   for (const [own, offered] of cases) assert.equal(offeredShipping([method(own)], here).length, +offered, JSON.stringify(own));
 });
 
+test('a parcel goes to the country of its address, and else stays in that of the shop', () => {
+  const [norway, nowhere] = [{ country: 'Norway' }, { country: '' }];
+  const cases: [Partial<ShippingMethodRecord>, { country: string } | null, string | null][] = [
+    [{}, norway, null],
+    [{ restrictToCountries: ['Norway'] }, norway, null],
+    [{ restrictToCountries: ['Australia'] }, norway, 'Norway'],
+    [{ restrictToCountries: ['Australia'], requiresAddress: false }, norway, null],
+    [{ restrictToCountries: ['Australia'] }, nowhere, null],
+    [{ restrictToCountries: ['Norway'] }, null, 'Australia'],
+  ];
+  for (const [own, address, country] of cases) assert.equal(unreached(method(own), address, 'Australia'), country, JSON.stringify(own));
+});
+
 test('the next order goes to the default address, or to the chosen one as long as there is one', () => {
   const at = (id: string, city: string, isDefault = false) => ({ ...newShippingAddress(), id, city, default: isDefault });
-  const [home, work, shop] = [at('home', 'Perth'), at('work', 'Sydney', true), at('', 'Hobart')];
+  const [home, work] = [at('home', 'Perth'), at('work', 'Sydney', true)];
   assert.equal(addressNow([home, work], home), work);
   assert.equal(addressNow([{ ...home, city: 'Darwin' }], home)?.city, 'Darwin');
-  assert.deepEqual([addressNow([], home), addressNow([home], shop), addressNow([home], null)], [null, shop, null]);
+  assert.deepEqual([addressNow([], home), addressNow([home], null)], [null, null]);
 });

@@ -139,6 +139,8 @@ export interface OrderChoices {
   /** For the whole order. */
   discountCode?: DiscountCode | null;
   shippingMethod?: ShippingMethodRecord | null;
+  /** The one that sells. */
+  location?: string | null;
   /** The location's, in percent. */
   taxRate?: number | null;
 }
@@ -156,11 +158,12 @@ export interface OrderTotals {
 }
 
 /** What the lines cost together. Their own prices are taken as they are. A code for the whole order takes the same share of each. */
-export function orderTotals(lines: readonly CartLineRecord[], { discountCode, shippingMethod, taxRate }: OrderChoices = {}): OrderTotals {
+export function orderTotals(lines: readonly CartLineRecord[], choices: OrderChoices = {}): OrderTotals {
+  const { discountCode, shippingMethod, location, taxRate } = choices;
   const full = sum(lines.map(({ price }) => price));
   const discount = discountCode ? discountOn(full, discountCode) : 0;
   const reduced = exact(full - discount);
-  const shipping = shippingPrice(shippingMethod, lines, reduced);
+  const shipping = shippingPrice(shippingMethod, lines, { total: reduced, location });
   const taxed = sum(lines.filter(({ product }) => product.gst === 'inclusive').map(({ price }) => price));
   const taxedReduced = full && (taxed * reduced) / full;
   const taxedTotal = taxedReduced + (shippingMethod?.gst === 'inclusive' ? shipping : 0);

@@ -129,9 +129,9 @@ export const addressFields = [
   { flag: 'locationLatLng', key: 'location', label: 'Location', known: 'off' },
 ] as const;
 
-/** The address of the next purchase: the default one, or what was chosen as it is by now. That of a location has no id. */
+/** The address of the next purchase: the default one, or what was chosen as it is by now. */
 export const addressNow = (addresses: readonly ShippingAddressRecord[], chosen: ShippingAddressRecord | null) =>
-  addresses.findLast((address) => address.default) ?? addresses.find(({ id }) => id === chosen?.id) ?? (chosen?.id ? null : chosen);
+  addresses.findLast((address) => address.default) ?? addresses.find(({ id }) => id === chosen?.id) ?? null;
 
 /** "anna berg, 12 Long Road, Perth WA 6000, Australia" */
 export const addressLine = ({ recipientName, co, streetAddress, city, state, postcode, country }: ShippingAddressRecord): string =>
@@ -148,28 +148,47 @@ interface Shipped {
   product: { adaptiveShipping?: readonly AdaptiveShippingRow[] | null };
 }
 
-/** What sending these lines costs when what is in them costs `total`. */
-export function shippingPrice(method: ShippingMethodRecord | null | undefined, lines: readonly Shipped[], total: number): number {
+/** What sending these lines costs when what is in them costs `total`, and `location` sells them. */
+export function shippingPrice(
+  method: ShippingMethodRecord | null | undefined,
+  lines: readonly Shipped[],
+  { total, location }: { total: number; location: string | null | undefined },
+): number {
   if (!method || (method.makeFreeIfOverPriceHurdle && total >= (method.freeShippingPriceHurdle ?? 0))) return 0;
-  return adaptivePrice(method, lines) ?? method.price ?? 0;
+  return adaptivePrice(method, lines, location) ?? method.price ?? 0;
 }
 
-function adaptivePrice(method: ShippingMethodRecord, lines: readonly Shipped[]): number | null {
-  if (!method.overridePricingWithAdaptive) return null;
-  const rows = lines.map(({ product }) => product.adaptiveShipping?.find(({ shippingMethodId }) => shippingMethodId === method.id));
+function adaptivePrice(method: ShippingMethodRecord, lines: readonly Shipped[], location: string | null | undefined): number | null {
+  const { overridePricingWithAdaptive, adaptivePriceMin: min, adaptivePriceMax: max } = method;
+  if (!overridePricingWithAdaptive || typeof max !== 'number') return null;
+  const rows = lines.map(({ product }) => {
+    const own = product.adaptiveShipping?.filter(({ shippingMethodId }) => shippingMethodId === method.id);
+    return own?.find(({ locationId }) => locationId === location) ?? own?.find(({ locationId }) => !locationId) ?? own?.[0];
+  });
   if (!rows.every((row) => row !== undefined)) return null;
   const price = sum(rows.map((row) => row.price ?? 0));
-  return price > (method.adaptivePriceMin ?? 0) && price < (method.adaptivePriceMax ?? 0) ? price : null;
+  if (price <= (min ?? 0)) return null;
+  return price < max ? price : Math.max(max, method.price ?? 0);
 }
 
-/** The methods that somebody can choose from. `country` is where the business sends to. */
+/** The country that an order would have to reach and can't, or null. What is collected stays in the shop's. */
+export function unreached(
+  { requiresAddress, restrictToCountries }: ShippingMethodRecord,
+  address: Pick<ShippingAddressRecord, 'country'> | null | undefined,
+  shopCountry: string,
+): string | null {
+  const country = (requiresAddress !== false && address?.country) || shopCountry;
+  return !restrictToCountries?.length || restrictToCountries.includes(country) ? null : country;
+}
+
+/** The methods that somebody can choose from, wherever their parcel goes. `country` is the shop's. */
 export const offeredShipping = (
   methods: readonly ShippingMethodRecord[],
   { groups, locationId, country }: { groups: readonly string[]; locationId: string | null; country: string },
 ): ShippingMethodRecord[] =>
   methods.filter(
-    ({ requiredGroups, availableAt, restrictToCountries }) =>
-      (!requiredGroups?.length || requiredGroups.some((id) => isInGroup(id, groups))) &&
-      availableAt?.some((id) => id === locationId) &&
-      (!restrictToCountries?.length || restrictToCountries.includes(country)),
+    (method) =>
+      (!method.requiredGroups?.length || method.requiredGroups.some((id) => isInGroup(id, groups))) &&
+      method.availableAt?.some((id) => id === locationId) &&
+      (method.requiresAddress !== false || unreached(method, null, country) === null),
   );

@@ -6,7 +6,7 @@ import { cartPath, newLine } from '#domain/cart';
 import type { OrderRecord } from '#domain/orders';
 import { type ProductRecord, newProduct, newTracker, productsPath } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
-import { newShippingAddressConfig, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
+import { newShippingAddress, newShippingAddressConfig, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { type Start, journey } from './browser.ts';
 
 const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
@@ -132,6 +132,46 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   );
   assert.deepEqual(all(business, `users/${uid}/orders`), [order]);
   assert.deepEqual(all(business, cartPath(uid)), []);
+});
+
+journey('a parcel goes abroad by a way that gets there', async ({ business, person }) => {
+  const locations = all(business, 'location/location/locations').map(({ id }) => id);
+  const ways = { Parcel: ['Australia'], Airmail: ['Norway', 'Sweden'] };
+  await business.documents.write(
+    Object.entries(ways).map(([name, restrictToCountries], index) =>
+      set(`${shippingMethodsPath}/${name}`, {
+        ...newShippingMethod(locations),
+        id: name,
+        name,
+        index,
+        price: 9 + index,
+        restrictToCountries,
+      }),
+    ),
+  );
+  await sell(business, { allowedUnpaidOrderingGroups: ['all'], requireShippingSelection: true });
+  const anna = await person('member', { at: '#/checkout' });
+  await anna.see('Cart Empty');
+  const uid = member(business);
+  await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
+  await anna.see('Norway, Sweden');
+  await anna.tap('Parcel');
+  const oslo = { ...newShippingAddress(), id: 'oslo', streetAddress: '1 Fjord Road', city: 'Oslo', country: 'Norway', default: true };
+  await business.documents.write([set(`users/${uid}/shippingAddresses/oslo`, oslo)]);
+  await anna.see("Doesn't go to Norway");
+  await anna.seeNoMore('Totals');
+  await anna.tap('Add address');
+  await anna.fill('Address', '12 Long Road');
+  await anna.fill('City', 'Perth');
+  await anna.fill('Postcode', '6000');
+  await anna.tap('Add');
+  await anna.see('Totals');
+  await anna.tap('Fjord Road');
+  await anna.tap('Airmail');
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  const [order] = all(business, 'orders');
+  assert.partialDeepStrictEqual(order, { price: 60, shippingMethod: { name: 'Airmail' }, shippingAddress: { city: 'Oslo' } });
 });
 
 journey('whose order could not be saved after paying hears that, and that the money comes back', async ({ business, person }) => {

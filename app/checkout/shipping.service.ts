@@ -21,7 +21,7 @@ export class ShippingService {
   }, []);
 
   readonly selectedShippingMethod = perUserSignal<ShippingMethodRecord>();
-  /** For a method that needs no address, the one of the location. */
+  /** It stays while they choose another method. */
   readonly selectedShippingAddress = perUserSignal<ShippingAddressRecord>();
 
   constructor() {

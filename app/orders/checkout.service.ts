@@ -98,7 +98,7 @@ export class CheckoutService {
       shippingRequired: settings.requireShippingSelection,
       shippingPrice: this.orders.shipping(),
       shippingMethod: this.shipping.selectedShippingMethod(),
-      shippingAddress: this.shipping.selectedShippingAddress(),
+      shippingAddress: this.orders.shippingAddress(),
       discountCode: this.orders.activeDiscountCode(),
       discountApplied: this.orders.returnOrderDiscountValue(),
       taxIncluded: this.orders.gst(),

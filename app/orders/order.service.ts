@@ -4,6 +4,8 @@ import { type CheckoutSettings, checkoutSettingsPath, mayOrder } from '#domain/c
 import type { DiscountCode } from '#domain/discounts';
 import { round } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice, orderTotals } from '#domain/orders';
+import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, unreached } from '#domain/shipping';
+import { fullName } from '#domain/user-records';
 import { DiscountCodesService } from '../checkout/discount-codes.service';
 import { costWriter, isIncluded, membershipFinder } from '../checkout/included';
 import { ShippingService } from '../checkout/shipping.service';
@@ -64,13 +66,16 @@ export class OrderService {
 
   private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
   readonly taxName = computed(() => this.location()?.taxName || 'Tax');
-  private readonly totals = computed(() =>
+  private readonly totalsWith = (shippingMethod: ShippingMethodRecord | null) =>
     orderTotals(this.cart(), {
       discountCode: this.activeDiscountCode(),
-      shippingMethod: this.shippingChoice.selectedShippingMethod(),
+      shippingMethod,
+      location: this.auth.getCurrentActiveLocationLid(),
       taxRate: this.location()?.taxRate,
-    }),
-  );
+    });
+  private readonly totals = computed(() => this.totalsWith(this.shippingChoice.selectedShippingMethod()));
+  /** With what the cart says about it. */
+  readonly methodPrice = (method: ShippingMethodRecord) => this.totalsWith(method).shipping;
   readonly total = computed(() => this.totals().total);
   /** The tax in the total. */
   readonly gst = computed(() => this.totals().tax);
@@ -94,10 +99,21 @@ export class OrderService {
 
   readonly showPay = computed(() => this.mayOrder('allowedPaidOrderingGroups'));
   readonly showSend = computed(() => this.mayOrder('allowedUnpaidOrderingGroups'));
+  /** Where the order goes. Whoever collects it does so at the location. */
+  readonly shippingAddress = computed((): ShippingAddressRecord | null => {
+    const method = this.shippingChoice.selectedShippingMethod();
+    if (!method || method.requiresAddress) return this.shippingChoice.selectedShippingAddress();
+    const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
+    const address = { streetAddress: streetAddress ?? '', city: city ?? '', state: state ?? '', postcode: postcode ?? '' };
+    return { ...newShippingAddress(), ...address, country: country ?? '', recipientName: fullName(this.user()!) };
+  });
+  /** The country of the chosen address, where this method doesn't go there. */
+  readonly unreached = (method: ShippingMethodRecord) =>
+    unreached(method, this.shippingChoice.selectedShippingAddress(), this.location()?.address.country ?? '');
   /** True when nothing is missing, whatever the name says. */
   readonly sendPayDisabled = computed(() => {
-    const { selectedShippingAddress, selectedShippingMethod } = this.shippingChoice;
-    return !this.checkoutSettings()?.requireShippingSelection || !!(selectedShippingAddress() && selectedShippingMethod());
+    const method = this.shippingChoice.selectedShippingMethod();
+    return !this.checkoutSettings()?.requireShippingSelection || !!(method && this.shippingAddress() && this.unreached(method) === null);
   });
 
   readonly round = round;

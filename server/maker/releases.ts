@@ -46,6 +46,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Two bags cost two full cards, not one. A reward whose cost is empty, here and in its counter, is no longer offered until you give it one.',
       },
+      {
+        name: 'Postage goes by where the parcel goes',
+        announcementNotes:
+          'Shipping methods that you keep to some countries are for addresses there. Above “Adaptive Max”, postage costs that maximum.',
+      },
     ],
   },
   {

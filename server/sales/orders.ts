@@ -3,7 +3,7 @@ import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
 import { type CartLineRecord, type OrderChoices, type OrderRecord, type OrderTotals, orderTotals } from '#domain/orders';
 import type { Claim } from '#domain/rewards';
-import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath } from '#domain/shipping';
+import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath, unreached } from '#domain/shipping';
 import { firstStatus } from '#domain/status-steps';
 import { taxWithFees } from '#domain/tax';
 import type { Documents, Guarded } from '../business.ts';
@@ -72,21 +72,22 @@ function judgeStock({ documents, uid, person, location, paying }: MemberSale, ca
 }
 
 /** Returns how the order is sent, as staff offer it now. */
-function judgeShipping({ documents, settings, person, location }: MemberSale, { shippingMethod }: OrderRecord) {
+function judgeShipping({ documents, settings, person, location }: MemberSale, { shippingMethod, shippingAddress }: OrderRecord) {
   if (!shippingMethod) return settings.requireShippingSelection ? refuse(`Please select a ${settings.shippingName} method.`) : null;
   const stored = find(documents, shippingMethodsPath, String(shippingMethod.id)) as ShippingMethodRecord | null;
-  // the country is checked by the page only
-  const country = stored?.restrictToCountries?.[0] ?? '';
+  const country: string = (location && documents.read(`${locationsPath}/${location}`)?.['address']?.country) || '';
   if (!stored || stored.disabled || !offeredShipping([stored], { groups: person.groups, locationId: location, country }).length) {
     refuse("Your order can't be sent this way any more. Please select another one.");
   }
+  const tooFar = unreached(stored, shippingAddress, country);
+  if (tooFar !== null) refuse(`Your order can't be sent to ${tooFar || 'you'} this way. Please select another one.`);
   return stored;
 }
 
 /** Returns what the order costs. The member has to have seen the same price. */
 function judgePrice(sale: MemberSale, order: OrderRecord, cart: readonly CartLineRecord[], choices: OrderChoices): Costs {
   const { documents, location, taxRate, byCard, cardFee } = sale;
-  const totals = orderTotals(cart, { ...choices, taxRate });
+  const totals = orderTotals(cart, { ...choices, location, taxRate });
   const fees = byCard ? cardFee(totals.total) : 0;
   const price = round(sum([totals.total, fees]), 2);
   if (order.price !== price) refuse(`This order costs ${priceText(documents, price, { location })} now. Please look at it again.`);

@@ -12,6 +12,7 @@ import type { OrderRecord } from '#domain/orders';
 import { newTracker } from '#domain/products';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
+import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { runDueJobs } from '../../tests/wait-for-jobs.ts';
@@ -102,10 +103,21 @@ test('members order for what it costs, paid or not, and in both copies', async (
     paymentType: 'stripe',
     paymentIntentId: await business.pay(anna, paid, asked),
   });
+  const abroad = { ...newShippingMethod([firstLocation]), id: 'abroad', price: 50, overridePricingWithAdaptive: true };
+  const rows = Object.entries({ other: 24, [firstLocation]: 7 }).map(([locationId, price]) => ({
+    locationId,
+    shippingMethodId: 'abroad',
+    price,
+  }));
+  await documents.write([
+    set(`${shippingMethodsPath}/abroad`, { ...abroad, restrictToCountries: ['Norway'] }),
+    set('products/mat', { adaptiveShipping: rows }),
+  ]);
   const line = await put(mat);
 
   const refused: [name: string, record: Data, sentence: RegExp][] = [
     ['unpaid', {}, /has to be paid/],
+    ['sent where that way does not go', { shippingMethod: abroad, shippingAddress: { country: 'Peru' } }, /can't be sent to Peru/],
     ['for 1', { price: 1 }, /costs \$20 now/],
     ['paid without a payment', { price: 20.9, paid: true, paymentType: 'stripe' }, /costs \$20 now/],
     ['paid with a reader', { price: 20, paid: true, paymentType: 'stripe' }, /Only staff/],
@@ -138,6 +150,7 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['with a code', { price: 18.86, discountCode: ten }, 18.86, { discountCode: ten }],
     ['with a code for the line', { price: 10.7, cart: [half] }, 10.7, { price: 10.7 }],
     ['by post', { price: 28.04, shippingMethod: { id: 'post' } }, 28.04, { shippingPrice: 7 }],
+    ['abroad', { price: 28.04, shippingMethod: abroad, shippingAddress: { country: 'Norway' } }, 28.04, { shippingPrice: 7 }],
     ['unpaid', { paymentType: 'cash' }, null, { paid: false, price: 20, paidAt: null, paymentType: null }],
   ];
   for (const [name, more, paid, stored] of accepted) {

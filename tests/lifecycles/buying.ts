@@ -66,7 +66,7 @@ export function buying(business: Awaited<ReturnType<typeof testBusiness>>, perso
       const chosen = reward ? { [reward.id!]: { rewardActive: 'points', discountActive: null } } : {};
       const cart = chosenCart(stored, chosen, programsOf(documents), balances());
       const taxRate = documents.read(`${locationsPath}/${location}`)!['taxRate'];
-      const { total, tax, shipping, discount } = orderTotals(cart, { ...choices, taxRate });
+      const { total, tax, shipping, discount } = orderTotals(cart, { ...choices, location, taxRate });
       const fees = isPaid ? feesFor(total) : 0;
       const { discountCode = null, shippingMethod = null } = choices;
       const record = newOrder({

@@ -84,7 +84,7 @@ export class ShippingMethodCrud {
           key: 'overridePricingWithAdaptive',
           label: 'Adaptive Override',
           control: 'toggle',
-          help: 'Costs what the products in the cart ask for this method, as long as that lies between a minimum and a maximum.',
+          help: 'Costs what the products in the cart ask for this method, up to a maximum. Up to the minimum, it costs its own price.',
         },
         { key: 'adaptivePriceMin', label: 'Adaptive Min', control: 'number', placeholder: 'price', when: isAdaptive },
         { key: 'adaptivePriceMax', label: 'Adaptive Max', control: 'number', placeholder: 'price', when: isAdaptive },

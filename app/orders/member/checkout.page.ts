@@ -13,9 +13,8 @@ import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { optionsText } from '#domain/cart';
 import type { DiscountPlace } from '#domain/discounts';
 import { sum } from '#domain/money';
-import { type CartLineRecord, orderTotals } from '#domain/orders';
-import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, offeredShipping } from '#domain/shipping';
-import { fullName } from '#domain/user-records';
+import type { CartLineRecord } from '#domain/orders';
+import { type ShippingAddressRecord, type ShippingMethodRecord, offeredShipping } from '#domain/shipping';
 import { asTitle } from '#domain/users';
 import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
@@ -118,25 +117,21 @@ export class CheckoutPage {
       country: this.location()?.address.country ?? '',
     }),
   );
-  /** With what the cart says about it. */
-  protected readonly methodPrice = (shippingMethod: ShippingMethodRecord) =>
-    orderTotals(this.orders.cart(), { shippingMethod, discountCode: this.orders.activeDiscountCode() }).shipping;
+  /** What somebody has to know before they choose it. */
+  protected methodNote(method: ShippingMethodRecord): string | null {
+    if (method.disabled) return method.disabledMessage;
+    if (!method.requiresAddress) return null;
+    if (!this.shipping.selectedShippingAddress()) return method.restrictToCountries.join(', ');
+    const country = this.orders.unreached(method);
+    return country === null ? null : `Doesn't go to ${country || 'your address'}`;
+  }
 
   protected readonly mayPay = computed(() => this.orders.showPay() && this.payments.stripeKeyAvailable() && this.orders.total() > 0);
   protected readonly maySend = computed(() => this.orders.showSend() || this.orders.total() === 0);
   protected readonly hasFees = computed(() => this.settings()?.applyPaymentSurchage || this.settings()?.applyPaymentPercentage);
 
   protected selectMethod(id: string | null | undefined): void {
-    const method = this.methods().find((one) => one.id === id) ?? null;
-    this.shipping.selectedShippingMethod.set(method);
-    if (method) this.shipping.selectedShippingAddress.set(method.requiresAddress ? null : this.noShippingAddress());
-  }
-
-  /** Whoever collects an order does so at the location. */
-  private noShippingAddress(): ShippingAddressRecord {
-    const { streetAddress, city, state, postcode, country } = this.location()?.address ?? {};
-    const address = { streetAddress: streetAddress ?? '', city: city ?? '', state: state ?? '', postcode: postcode ?? '' };
-    return { ...newShippingAddress(), ...address, country: country ?? '', recipientName: fullName(this.auth.userObject()!) };
+    this.shipping.selectedShippingMethod.set(this.methods().find((one) => one.id === id) ?? null);
   }
 
   protected async manageShippingAddresses(): Promise<void> {
