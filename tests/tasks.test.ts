@@ -8,6 +8,9 @@ import { journey } from './browser.ts';
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
 const anna = put('users/anna', { uid: 'anna', firstName: 'anna', lastName: 'bell', email: 'anna@example.com', phone: '+61412345678' });
 
+/** On the clock of the business, where it may be tomorrow already. */
+const today = () => dayjs().tz('Australia/Sydney');
+
 journey('staff call a member back, and a colleague sees on an open board that it is to be tried again', async ({ business, person }) => {
   const { documents } = business.business;
   await documents.write([anna]);
@@ -21,7 +24,7 @@ journey('staff call a member back, and a colleague sees on an open board that it
   await sam.tap('NoAnswer');
   await sam.tap('Add Task?');
   await sam.seeDisabled('Add');
-  await sam.fill('Due Date', dayjs().add(1, 'day').format('YYYY-MM-DD'));
+  await sam.fill('Due Date', today().add(1, 'day').format('YYYY-MM-DD'));
   await sam.tap('Add');
   await pat.see('Followup');
   await pat.see('tomorrow');
@@ -46,7 +49,7 @@ journey('two people work on one task, and neither undoes what the other has done
   const { documents } = business.business;
   const subtask = { date: null, complete: false, assignedToUid: null, assignedToName: null, assignedToProfile: null, trackedTime: [] };
   const path = 'users/anna/staffTasks/renew';
-  const due = dayjs().add(5, 'day').hour(12).toDate();
+  const due = today().add(5, 'day').hour(12).toDate();
   const subtasks = ['Find the invoice', 'Ask for her new card'].map((description) => ({ ...subtask, description }));
   await documents.write([anna, put(path, { ...newStaffTask(), name: 'Renew', dueTime: due, subtasks })]);
 
@@ -63,7 +66,7 @@ journey('two people work on one task, and neither undoes what the other has done
   await sam.tap('All');
   await sam.tap('Renew');
   // Wherever the device is, it is due on the day that was picked
-  const day = dayjs().add(3, 'day').format('YYYY-MM-DD');
+  const day = today().add(3, 'day').format('YYYY-MM-DD');
   await sam.fill('Due Date', day);
   await sam.tap('Complete');
   await sam.tap('Save');
@@ -104,7 +107,7 @@ journey('a task goes to a team, then to one of its people, and comes off the boa
   await sam.see('Must select a time');
   await sam.seeDisabled('Add');
   await sam.fill('Name', 'Show her around');
-  await sam.fill('Due Date', dayjs().format('YYYY-MM-DD'));
+  await sam.fill('Due Date', today().format('YYYY-MM-DD'));
   await sam.tap('Assign to Team');
   await sam.tap('front desk');
   await sam.tap('Assign to Team Member');
