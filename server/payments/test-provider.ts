@@ -323,8 +323,10 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       const next: Subscription = { ...subscription, plan: change.to, balance: total };
       if (isRestarted) return bill({ ...next, start: seconds(), paid: 0, balance: total - found('plan', change.to).amount });
       if (!isCharged) return void keep('subscription', customer, next);
-      const event = invoiced(next, { amount: total, period: { start: seconds(), end } });
-      keep('subscription', customer, { ...next, invoices: invoicesOf(next) + 1, balance: 0 });
+      const event = together(() => {
+        keep('subscription', customer, { ...next, invoices: invoicesOf(next) + 1, balance: 0 });
+        return invoiced(next, { amount: total, period: { start: seconds(), end } });
+      });
       await tell(event);
     },
 
@@ -353,6 +355,19 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     webhooks: async () => [],
     addWebhook: async () => missing('Test mode needs no webhooks.'),
   };
+
+  /** A kill between a charge and the note that it is paid would charge it again. */
+  function together<T>(work: () => T): T {
+    db.exec('SAVEPOINT cards');
+    try {
+      return work();
+    } catch (error) {
+      db.exec('ROLLBACK TO cards');
+      throw error;
+    } finally {
+      db.exec('RELEASE cards');
+    }
+  }
 
   function chargesOf(customer?: string): Charge[] {
     return (customer === undefined ? selectAll.all('charge') : selectOwned.all('charge', customer)).map(read);
@@ -434,35 +449,40 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   }
 
   /** Charges the current period, and schedules the next one. `payment` is what its owner has just paid for it. */
-  async function bill(subscription: Subscription, payment?: string) {
-    const { id, customer, card, plan, paid, refusals, balance = 0 } = subscription;
-    const period = periodOf(subscription, paid);
-    let next = period.start;
-    if (next <= seconds()) {
-      const amount = dueOf(subscription);
-      const holder = cardsOf(customer).find((one) => one.id === card);
-      const refused = holder ? refusalWithoutOwner(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
-      const refusal = amount && !payment ? refused : undefined;
-      const event = invoiced(subscription, { amount, period, payment, refusal });
-      if (refusal) {
-        const status = refusals + 1 < mostRefusals ? 'past_due' : 'canceled';
-        Object.assign(subscription, { status, refusals: refusals + 1, next: seconds() + day });
-      } else {
-        const left = Math.min(0, found('plan', plan).amount + balance);
-        Object.assign(subscription, {
-          status: 'active',
-          paid: paid + 1,
-          invoices: invoicesOf(subscription) + 1,
-          refusals: 0,
-          balance: left,
-        });
-      }
-      keep('subscription', customer, subscription);
-      await tell(event);
-      next = refusal ? subscription.next! : period.end;
-    }
+  async function bill(subscription: Subscription, payment?: Intent) {
+    const { event, next } = together(() => charged(subscription, payment));
+    if (event) await tell(event);
     if (subscription.status === 'canceled') return;
+    const { id } = subscription;
     await jobs.schedule({ kind: 'local subscription', key: id, at: new Date(next * 1000), data: { id } });
+  }
+
+  /** What is told of the charge, if one was due, and when the next one is, in seconds. */
+  function charged(subscription: Subscription, payment?: Intent): { event?: InvoiceEvent; next: number } {
+    const { customer, card, plan, paid, refusals, balance = 0 } = subscription;
+    const period = periodOf(subscription, paid);
+    if (payment) keep('intent', customer, payment);
+    if (period.start > seconds()) return { next: period.start };
+    const amount = dueOf(subscription);
+    const holder = cardsOf(customer).find((one) => one.id === card);
+    const refused = holder ? refusalWithoutOwner(holder) : { code: 'resource_missing', message: 'This card is no longer saved.' };
+    const refusal = amount && !payment ? refused : undefined;
+    const event = invoiced(subscription, { amount, period, payment: payment?.id, refusal });
+    if (refusal) {
+      const status = refusals + 1 < mostRefusals ? 'past_due' : 'canceled';
+      Object.assign(subscription, { status, refusals: refusals + 1, next: seconds() + day });
+    } else {
+      const left = Math.min(0, found('plan', plan).amount + balance);
+      Object.assign(subscription, {
+        status: 'active',
+        paid: paid + 1,
+        invoices: invoicesOf(subscription) + 1,
+        refusals: 0,
+        balance: left,
+      });
+    }
+    keep('subscription', customer, subscription);
+    return { event, next: refusal ? subscription.next! : period.end };
   }
 
   /** Stores an invoice with its charge, and what is told of it. */
@@ -525,11 +545,15 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 
   async function succeed(intent: Intent, card: KeptCard) {
     const { customer, amount, currency, subscription } = intent;
+    Object.assign(intent, { status: 'succeeded', card });
     if (intent.save) keep('card', customer, card);
-    if (amount && !subscription) charge(customer, amount, { currency, payment: intent.id });
-    keep('intent', customer, Object.assign(intent, { status: 'succeeded', card }));
     // the next periods are charged to the card that paid last
-    if (subscription) await bill({ ...found('subscription', subscription), card: card.id }, intent.id);
+    if (subscription) await bill({ ...found('subscription', subscription), card: card.id }, intent);
+    else
+      together(() => {
+        if (amount) charge(customer, amount, { currency, payment: intent.id });
+        keep('intent', customer, intent);
+      });
     return { status: intent.status };
   }
 
