@@ -109,8 +109,7 @@ journey('a guest who signs up in the middle keeps the run, and runs from before'
   await anna.tap('Play');
   await anna.see('Ten, slowly');
   await anna.open('#/sign');
-  // What the run says may lie over the button until it is answered
-  await anna.page.locator('ion-button').filter({ hasText: 'Signup', visible: true }).dispatchEvent('click');
+  await anna.tap('Signup');
   const details = {
     Email: 'anna@example.com',
     'First Name': 'Anna',

@@ -17,7 +17,7 @@ import { SignWelcomeComponent } from './sign-welcome.component';
         <app-sign-welcome />
       }
     </button>
-    <div class="ways">
+    <div class="ways" data-foot>
       <ion-button size="large" expand="block" (click)="open('signup')">Signup</ion-button>
       <ion-button size="large" expand="block" fill="outline" (click)="open('signin')"> Login </ion-button>
     </div>

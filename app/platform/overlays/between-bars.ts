@@ -1,4 +1,4 @@
-const feet = 'ion-footer, app-tabbar, ion-fab[vertical=bottom]';
+const feet = 'ion-footer, app-tabbar, ion-fab[vertical=bottom], [data-foot]';
 
 /** How wide a toast is at most, and how tall if it says much. */
 const [width, height] = [700, 120];
