@@ -67,10 +67,10 @@ const isSettled = (paid: unknown, price: unknown) => !!paid || !(amountIn(price)
 export const earningKinds: Record<string, EarningKind> = {
   orders: {
     path: (_uid, id) => `orders/${id}`,
-    acts: ({ cart, mode }, documents) =>
-      mapsIn(cart).flatMap(({ product, quantity: times, rewardActive, discountActive }): EarningAct[] => {
+    acts: ({ cart }, documents) =>
+      mapsIn(cart).flatMap(({ product, quantity: times, rewardActive }): EarningAct[] => {
         const its = find(documents, features.products.items.path, product?.id);
-        if (!its || rewardActive || (discountActive && mode !== posMode) || !(Number.isFinite(times) && times >= 1)) return [];
+        if (!its || rewardActive || !(Number.isFinite(times) && times >= 1)) return [];
         const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
         return [{ assetType: 'product', assetId: its['id'], times, gives }];
       }),
@@ -183,13 +183,7 @@ export const earnsFrom = (kind: EarningKind, record: Data): Date | null =>
 export function actsOf({ acts }: EarningKind, record: Data, documents: Reader): EarningAct[] {
   const done = acts(record, documents);
   if (record['mode'] !== posMode) return done;
-  return done.map(({ assetType, assetId, answers, times }) => ({
-    assetType,
-    assetId,
-    answers,
-    anyPart: true,
-    times: assetType === 'form' ? 1 : times,
-  }));
+  return done.map(({ gives: _, ...act }) => ({ ...act, times: act.assetType === 'form' ? 1 : act.times }));
 }
 
 /** Whether somebody in these groups is shown it. Where they are and what they hold in their hands is theirs to say. */

@@ -77,11 +77,12 @@ test('a booking opens its group once it is confirmed, and gives its stamps when 
   assert.deepEqual(await set('bookings/b', { paid: true }), [4, 'guests']);
 });
 
-test('who is put on the waiting list at the till earns with the place', async () => {
+test('who is put on the waiting list at the till earns with the place, by the rules for what was booked', async () => {
   await using business = await studio();
   const { set, booking } = business;
-  const rule = { ...newRule('earner'), earnerAssetType: 'bookable' as const, selectedAssetId: 'yoga', earns: 3 };
-  const program = { ...newRewardProgram(), rewardProgramAssetConfigs: [rule] };
+  const rule = (selectedSubAssetId: string | null, earns: number) =>
+    ({ ...newRule('earner'), earnerAssetType: 'bookable', selectedAssetId: 'yoga', selectedSubAssetId, earns }) as const;
+  const program = { ...newRewardProgram(), rewardProgramAssetConfigs: [rule(null, 1), rule('monday', 2), rule('week', 10)] };
   await business.documents.write([put(`${programsPath}/visits`, program)]);
   assert.deepEqual(await set('bookings/a', { ...booking, mode: 'pos', status: 'request', paid: true }), [0]);
   assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [3, 'guests']);

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type Data, newId } from '#domain/documents';
+import { newDiscountCode } from '#domain/discounts';
 import { newForm, newField } from '#domain/forms/form';
 import { type RewardAssetRule, balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { type Person, testBusiness } from '../../tests/business.ts';
@@ -77,6 +78,7 @@ test('members get what their records are worth, once', async () => {
   const line = { product: { id: 'mat', rewardStamps: 100 }, quantity: 2 };
   const table: [kind: string, collection: string, record: Data, earned: number[]][] = [
     ['orders', 'orders', { uid: anna.uid, cart: [line, { ...line, rewardActive: 'visits' }, { ...line, quantity: -5 }] }, [20, 4]],
+    ['orders', 'orders', { uid: anna.uid, cart: [{ ...line, discountActive: newDiscountCode() }] }, [20, 4]],
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'monday' }, [1, 1]],
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'trial' }, [1, 0]],
     ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'gone', bookableItem: { rewardEarner: false } }, [1, 0]],
