@@ -2,7 +2,7 @@
 
 import { features } from './collections.ts';
 import { type Data, newId } from './documents.ts';
-import type { WithElementId } from './element-ids.ts';
+import { type WithElementId, withElementIds } from './element-ids.ts';
 import { openToAll } from './visibility.ts';
 
 export const programsPath = features.counters.items.path;
@@ -144,6 +144,20 @@ export const newRewardProgram = (own: { name?: string } = {}) => {
 };
 
 export type RewardProgramRecord = ReturnType<typeof newRewardProgram>;
+
+/** What becomes of a counter that another one is merged into: it gets the rules about all that it has none for. */
+export function programInPlaceOf(merged: RewardProgramRecord, target: RewardProgramRecord): RewardProgramRecord {
+  const rulesOf = (program: RewardProgramRecord) => withElementIds(program.rewardProgramAssetConfigs ?? []);
+  const own = rulesOf(target);
+  const subjectOf = (rule: RewardAssetRule) =>
+    [rule.type, rule[`${rule.type}AssetType`], rule.selectedAssetId, rule.selectedSubAssetId ?? ''].join();
+  const known = new Set(own.map(subjectOf));
+  // what costs a full card goes on costing as much as that card
+  const more = rulesOf(merged)
+    .filter((rule) => !known.has(subjectOf(rule)))
+    .map((rule) => ({ ...rule, claimCost: rule.claimCost || merged.requiredStamps || rule.claimCost }));
+  return { ...newRewardProgram(), ...target, rewardProgramAssetConfigs: [...own, ...more] };
+}
 
 /** `…/programs/{id}/leaderboard/{uid}` */
 export interface LeaderboardEntryRecord {

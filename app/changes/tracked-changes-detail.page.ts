@@ -260,7 +260,9 @@ export class TrackedChangesDetailPage {
     const write = async () => {
       if (isNew) return record.delete();
       const stored = await record.get();
-      return stored ? record.edit(now ?? {}, old, weekLists) : record.set(old);
+      if (stored) return record.edit(now ?? {}, old, weekLists);
+      // the backend takes out of the other one what it got by the merge
+      return record.set(operation === 'merged' ? { ...old, broughtBack: true } : old);
     };
     if (!(await this.overlays.busy(() => this.feedback.saved(write())))) return;
     if (isNew) return void this.router.navigateByUrl('/trackedChanges');

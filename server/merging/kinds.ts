@@ -44,6 +44,8 @@ export interface Kind {
   held: readonly Held[];
   /** Collections of these names below members, where each record has the id of the one that it is about. */
   keyed?: readonly { collection: string; more?(now: Data): Data }[];
+  /** A list of which one gets elements by a merge. When the merged one is brought back, they leave it. */
+  gets?: string;
   /** What somebody stores for it lies in collections that bear its id. */
   collects?: true;
   /** Above the question before one is deleted. */
@@ -99,6 +101,7 @@ export const kinds: readonly Kind[] = [
     name: counters.items.name,
     fields: ['rewardPrograms', 'rewardProgramId', 'rewardId'],
     addresses: ['rewards', 'reward-groups', 'programs'],
+    gets: 'rewardProgramAssetConfigs',
     held: [
       { collection: 'rewardlogs', group: true, field: 'program' },
       ...['claimableRewardProgram', 'rewardClaimerActive.rewardProgramId'].flatMap((field): Held[] => [

@@ -10,7 +10,17 @@ import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { newNote, newNotebook, notesPath } from '#domain/notes';
 import { newReminder, remindersPath } from '#domain/reminders';
-import { balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import {
+  type RewardAssetRule,
+  type RewardProgramRecord,
+  balancesPath,
+  leaderboardPath,
+  newLevel,
+  newRewardProgram,
+  newRule,
+  programInPlaceOf,
+  programsPath,
+} from '#domain/rewards';
 import { type SubscribableRecord, newSubscribable, newSubscription, subscribablesPath } from '#domain/subscriptions';
 import { type Person, put, testBusiness } from '../../tests/business.ts';
 import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
@@ -261,6 +271,46 @@ test('points, notes, steps and all that members have of something move with it, 
   } finally {
     rmSync(dataDir, { recursive: true, force: true });
   }
+});
+
+test('a counter gets the rules of one that is merged into it, and loses them when that is brought back', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const rule = (own: Partial<RewardAssetRule>) =>
+    ({ ...newRule('earner'), earnerAssetType: 'bookable', selectedAssetId: 'yoga', ...own }) as const;
+  const counter = (name: string, own: Partial<RewardProgramRecord>) => ({ ...newRewardProgram({ name }), id: name, ...own });
+  const levels = [{ ...newLevel(), name: 'Friend' }];
+  const card = counter('card', {
+    rewardUnit: 'stamp',
+    requiredStamps: 10,
+    rewardProgramAssetConfigs: [
+      rule({ earns: 5 }),
+      rule({ earns: 6, selectedSubAssetId: 'week' }),
+      rule({ type: 'claimer', claimerAssetType: 'bookable', claimCost: null }),
+    ],
+  });
+  const points = counter('points', { levels, requiredStamps: 50, rewardProgramAssetConfigs: [rule({ earns: 1 })] });
+  await documents.write([put(`${programsPath}/card`, card), put(`${programsPath}/points`, points)]);
+  const rules = () =>
+    (documents.read(`${programsPath}/points`) as RewardProgramRecord).rewardProgramAssetConfigs.map((one) => [
+      one.type,
+      one.selectedSubAssetId,
+      one.type === 'earner' ? one.earns : one.claimCost,
+    ]);
+  const own = ['earner', null, 1];
+
+  await merge(business, programsPath, 'card', 'points', programInPlaceOf(card, points));
+  await allDone(business);
+  assert.partialDeepStrictEqual(documents.read(`${programsPath}/points`), { rewardUnit: 'point', requiredStamps: 50, levels });
+  assert.deepEqual(rules(), [own, ['earner', 'week', 6], ['claimer', null, 10]]);
+
+  // as "Revert" does it
+  await documents.write([put(`${programsPath}/card`, { ...card, broughtBack: true })]);
+  assert.deepEqual(rules(), [own]);
+  assert.equal(documents.read(`${programsPath}/card`)!['broughtBack'], null);
+  await documents.write([{ type: 'delete', path: `${programsPath}/card` }]);
+  await documents.write([put(`${programsPath}/card`, { ...card, broughtBack: true })]);
+  assert.deepEqual(rules(), [own], 'deleted, it was merged into nothing');
 });
 
 test('what is deleted ends what would go on by itself, and leaves what people have written', async () => {

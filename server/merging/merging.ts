@@ -1,6 +1,7 @@
 import { bookablesPath } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { type Data, type QuerySpec, type Write, increment } from '#domain/documents';
+import { type WithElementId, withElementIds } from '#domain/element-ids';
 import { encode, textOf } from '#domain/encoding';
 import { isObjectPath } from '#domain/forms/scopes';
 import { assetTypes } from '#domain/library/asset-types';
@@ -9,13 +10,13 @@ import { lastSegment } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
 import { isRolePath } from '#domain/roles';
 import { subscribablesPath } from '#domain/subscriptions';
-import type { Business, Change } from '../business.ts';
+import type { Business, Change, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { toldOfBoth } from './both-paid.ts';
 import { type Held, type Kind, kinds } from './kinds.ts';
 import { renaming } from './renamed.ts';
-import { type MergedRecord, noteOfMerge, successorOf } from './successor.ts';
+import { type MergedRecord, mergedPath, noteOfMerge, successorOf } from './successor.ts';
 
 const job = 'what hangs on a merged record';
 /** So many records are written together. */
@@ -30,6 +31,9 @@ const settingNames: Record<string, string> = {
   'profileSettings/profileSettings': 'the profile',
   [checkoutSettingsPath]: 'the checkout settings',
 };
+
+/** Each with its mark, also where it has been stored without one. */
+const elementsOf = (record: Data | null, field: string) => withElementIds((record?.[field] ?? []) as Required<WithElementId>[]);
 
 const uidIn = (path: string) => path.split('/')[1]!;
 const isOfMember = (path: string) => path.startsWith('users/');
@@ -137,13 +141,33 @@ export function addMerging(business: Business) {
     return [...found.flat(), ...new Set(settings.map(({ path }) => path).filter((path) => !path.includes('{')))];
   }
 
-  for (const { path: collection, ends } of kinds) {
-    documents.guard(`${collection}/{id}`, ({ params, after, correct, write }) => {
+  /** What is there again was never merged. If it was brought back, the other one loses what it got by that. */
+  function bringBack({ path: collection, gets }: Kind, { params, after, correct, write }: Guarded) {
+    const path = mergedPath(collection, params['id']!);
+    const note = documents.read(path) as MergedRecord | null;
+    if (note) write({ type: 'delete', path });
+    if (!after!['broughtBack']) return;
+    correct({ broughtBack: null });
+    const other = note?.got?.length ? find(documents, collection, successorOf(documents, collection, note.to)) : null;
+    if (!other) return;
+    const left = elementsOf(other, gets!).filter(({ listMark }) => !note!.got!.includes(listMark));
+    write({ type: 'update', path: `${collection}/${other['id']}`, changes: [[[gets!], left]] });
+  }
+
+  for (const kind of kinds) {
+    const { path: collection, ends, gets } = kind;
+    documents.guard(`${collection}/{id}`, (change) => {
+      const { params, before, after, correct, write } = change;
+      if (!before && after) bringBack(kind, change);
       const from: unknown = after?.['mergedFrom'];
       if (typeof from !== 'string' || !from) return;
       correct({ mergedFrom: null });
-      const merged = { collection, from, to: params['id']! };
+      const merged: MergedRecord = { collection, from, to: params['id']! };
       if (from.includes('/') || from === merged.to || documents.read(`${collection}/${from}`)) return;
+      if (gets) {
+        const had = new Set(elementsOf(before, gets).map(({ listMark }) => listMark));
+        merged.got = elementsOf(after, gets).flatMap(({ listMark }) => (had.has(listMark) ? [] : listMark));
+      }
       write(noteOfMerge(merged));
       void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: merged });
     });

@@ -5,13 +5,16 @@ export interface MergedRecord {
   collection: string;
   from: string;
   to: string;
+  /** Marks of the list elements that the other one got by it. */
+  got?: string[];
 }
 
-const mergedPath = (collection: string, id: string) => `merged/${collection.replaceAll('/', '-')}-${id}`;
+/** Where it is noted that a record was merged into another one. */
+export const mergedPath = (collection: string, id: string) => `merged/${collection.replaceAll('/', '-')}-${id}`;
 
 /** Remembers which record has taken the place of another. */
-export const noteOfMerge = ({ collection, from, to }: MergedRecord) =>
-  ({ type: 'set', path: mergedPath(collection, from), data: { collection, from, to } }) as const;
+export const noteOfMerge = (merged: MergedRecord) =>
+  ({ type: 'set', path: mergedPath(merged.collection, merged.from), data: { ...merged } }) as const;
 
 /** The id of the record that has taken the place of this one by now; its own as long as it is there. */
 export function successorOf(documents: Pick<Documents, 'read'>, collection: string, id: unknown): string {

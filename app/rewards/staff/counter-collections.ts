@@ -1,5 +1,5 @@
 import { features } from '#domain/collections';
-import { type RewardProgramGroupRecord, type RewardProgramRecord, newRewardProgramGroup } from '#domain/rewards';
+import { type RewardProgramGroupRecord, type RewardProgramRecord, newRewardProgramGroup, programInPlaceOf } from '#domain/rewards';
 import { collectionHelp } from '../../kit/collections/collection-help';
 import { type CollectionPages, aboutRows } from '../../kit/collections/collection-pages';
 import { restrictLines } from '../../kit/restrict-tab.component';
@@ -10,6 +10,7 @@ export const counterCollections: CollectionPages<RewardProgramGroupRecord, Rewar
   changeType: 'rewardProgramGroups',
   saved: 'Saved collection',
   itemType: 'reward_program',
+  keeps: (program, target) => (target ? programInPlaceOf(program, target) : {}),
   tabs: [
     { value: 'group', label: 'Details', rows: aboutRows<RewardProgramGroupRecord>({}) },
     { value: 'restrict', label: 'Restrict', restrict: restrictLines },
