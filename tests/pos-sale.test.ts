@@ -57,6 +57,14 @@ async function addMug(staff: Person) {
   await staff.tap('Add to Transaction');
 }
 
+/** Another tab of the same browser. It opens with the sale that the first one has. */
+async function otherTab(staff: Person, { business }: Start): Promise<Person> {
+  const other = new Person(await staff.page.context().newPage());
+  await other.page.goto(`${business.url}/#/pos?mode=checkout`);
+  await other.see('Visa 4242');
+  return other;
+}
+
 /** Staff who are about to sell a mug to Anna, by her saved card. */
 async function mugByCard(start: Start, uid: string, width = 820): Promise<Person> {
   const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width });
@@ -268,9 +276,7 @@ journey('while the card service is away, the till goes on for cash, and no other
   await staff.see('Nobody knows yet whether this went through.');
   await staff.tap('OK');
   for (const problem of [/status of 502/, /Nobody knows yet/]) await staff.expectProblem(problem);
-  const other = new Person(await staff.page.context().newPage());
-  await other.page.goto(`${business.url}/#/pos?mode=checkout`);
-  await other.see('Visa 4242');
+  const other = await otherTab(staff, start);
 
   await staff.tap('Step 2');
   await staff.tap('Remove Manage Payment');
@@ -283,6 +289,77 @@ journey('while the card service is away, the till goes on for cash, and no other
   await other.see('Transaction Complete');
   assert.partialDeepStrictEqual(all('orders'), [{ paymentType: 'cash', price: 10.37 }]);
   assert.deepEqual([all('orders').length, service.all('charges')], [1, []]);
+});
+
+journey('what one tab has sold the other one sells no more, and says so; what is left there is a new sale', async (start) => {
+  const { all, charges, uid } = await open(start);
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}&bookableId=yoga&bookableItemId=tonight`, width: 820 });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.tap('Add Note');
+  await staff.fill('Note', 'likes tea');
+  await staff.tap('Add');
+  await staff.tap('Charge "visa 4242"');
+  await staff.tap('Step 3');
+  const [other, third] = [await otherTab(staff, start), await otherTab(staff, start)];
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.deepEqual(await charges(), [[3155, 0]]);
+
+  await addMug(other);
+  await other.tap('Step 3');
+  await other.tap('Submit');
+  await other.see(/Sold already, and not sold again:\s+Mug \(1\), Anna Berg\s+Yoga \(tonight\), Anna Berg/i);
+  assert.deepEqual(await charges(), [[1097, 0], [3155, 0]]); // prettier-ignore
+
+  await third.tap('Submit');
+  await third.see(/Yoga \(tonight\), Anna Berg/i);
+  assert.equal((await charges()).length, 2);
+  const [first, second] = all('orders').map(({ id }) => String(id)).sort(); // prettier-ignore
+  assert.deepEqual([second, all('orders').length, all('bookings').length], [`${first}-2`, 2, 1]);
+  assert.equal(all(`users/${uid}/staffNotes`).length, 1);
+  assert.deepEqual([other.problems, third.problems], [[], []]);
+});
+
+journey('two tabs that sell the same for cash at once store it once', async (start) => {
+  const { all, uid } = await open(start);
+  const staff = await mugByCard(start, uid);
+  const other = await otherTab(staff, start);
+  for (const tab of [staff, other]) {
+    await tab.tap('Step 2');
+    await tab.tap('Remove Manage Payment');
+    await tab.tap('Paid with "Cash"');
+    await tab.tap('Step 3');
+  }
+  await Promise.all([staff, other].map((tab) => tab.tap('Submit')));
+  await Promise.all([staff, other].map((tab) => tab.see('Transaction Complete')));
+  assert.deepEqual(all('orders').map(({ price }) => price), [10.37]); // prettier-ignore
+});
+
+journey('who empties one tab gives back nothing that the other one is selling', async (start) => {
+  const { all, charges, uid } = await open(start);
+  let broken = true;
+  start.business.documents.guard('orders/{id}', () => {
+    if (broken) refuse('The disk is full.');
+  });
+  const staff = await mugByCard(start, uid);
+  await staff.tap('Submit');
+  await staff.tap('OK');
+  await staff.expectProblem(/The disk is full/);
+  const other = await otherTab(staff, start);
+  await other.tap('Remove Mug (1)');
+  await other.see('Nothing here yet');
+  await other.open('#/controls');
+  await other.see('USERS');
+  await allDone(start.business);
+  assert.deepEqual(await charges(), [[1097, 0]]);
+
+  broken = false;
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  await allDone(start.business);
+  assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
 
 journey('who changes the basket after it was paid begins a new sale', async (start) => {

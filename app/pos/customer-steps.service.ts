@@ -1,6 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { dayAlone } from '#domain/dates';
+import { newId } from '#domain/documents';
 import { posMode } from '#domain/pos';
 import { newStaffNote } from '#domain/staff-notes';
 import { newStaffTask } from '#domain/staff-tasks';
@@ -22,9 +23,9 @@ export class CustomerStepsService {
   private readonly database = inject(DATABASE);
   private readonly payments = inject(PaymentService);
 
-  /** Made with the first try, so that a second one after a lost answer writes the same record. */
-  private readonly ids = signal({ note: '', task: '' });
-  readonly kept = { ids: this.ids };
+  /** Made beforehand, so that a second try and another tab write the same record. */
+  private readonly ids = signal({ note: newId(), task: newId() });
+  readonly kept = { writtenAs: this.ids };
   /** It saves the card that was typed in, once, however often that is tried. Another card or person has another one. */
   private cardSecret: { uid: string; entry: CardElement; secret: string } | null = null;
 
@@ -56,11 +57,7 @@ export class CustomerStepsService {
   /** Segments, the note and the task. Nobody waits or pays again because of them: what fails is told when all else is done. */
   async writeDown(say: Say): Promise<string[]> {
     const { pos } = this;
-    const idOf = (what: 'note' | 'task') => {
-      if (!this.ids()[what]) this.ids.update((ids) => ({ ...ids, [what]: this.database.newId() }));
-      return this.ids()[what];
-    };
-    const isWritten = (what: 'note' | 'task') => this.ids.update((ids) => ({ ...ids, [what]: '' }));
+    const isWritten = (what: 'note' | 'task') => this.ids.update((ids) => ({ ...ids, [what]: newId() }));
     const { uid, photo, ...person } = pos.customer();
     if (!uid) return [];
     const failed: string[] = [];
@@ -84,7 +81,7 @@ export class CustomerStepsService {
     const content = pos.userNotes();
     if (content && pos.noteMode() === 'record' && pos.addNote()) {
       await attempt('Note', 'Adding record', async () => {
-        const id = idOf('note');
+        const id = this.ids().note;
         await this.database.doc(`users/${uid}/staffNotes/${id}`).set({ ...newStaffNote(), id, content, source: 'pos transaction' });
         isWritten('note');
         pos.clearNote();
@@ -93,7 +90,7 @@ export class CustomerStepsService {
     const [name, due] = [pos.userTaskText(), pos.userTaskDueDate()];
     if (name && due && pos.addTask()) {
       await attempt('Task', 'Adding task', async () => {
-        const id = idOf('task');
+        const id = this.ids().task;
         const task = { ...newStaffTask(), id, name, dueTime: dayAlone(due), userName: nameOf(person), userImage: photo };
         await this.database.doc(`users/${uid}/staffTasks/${id}`).set(task);
         isWritten('task');

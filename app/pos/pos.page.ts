@@ -31,6 +31,7 @@ import { help } from './help';
 import { PosReviewComponent } from './review.component';
 import { KeptSale } from './kept-sale.service';
 import { SaleService } from './sale.service';
+import { SoldBefore } from './sold-before.service';
 import { SubmissionService } from './submission.service';
 import { Way } from './way';
 
@@ -61,7 +62,18 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
     ListRowComponent,
     StaffPageComponent,
   ],
-  providers: [Catalogue, PosTransaction, CustomerStepsService, Folds, KeptSale, SaleService, SubmissionService, UserSearchPosService, Way],
+  providers: [
+    Catalogue,
+    PosTransaction,
+    CustomerStepsService,
+    Folds,
+    KeptSale,
+    SaleService,
+    SoldBefore,
+    SubmissionService,
+    UserSearchPosService,
+    Way,
+  ],
   template: `
     <app-staff-page
       heading="Point Of Sale"
@@ -195,7 +207,7 @@ export class PosPage {
     const message = `The till still has a sale for ${pos.customerName()}. It goes if you start one for ${nameOf(user)}.`;
     if (!(await this.overlays.confirm('Start a new sale?', message, 'Start new', 'Keep it'))) return false;
     pos.empty();
-    void this.sale.callOff().catch((error: unknown) => console.error(error));
+    void this.sale.giveUp().catch((error: unknown) => console.error(error));
     return true;
   }
 

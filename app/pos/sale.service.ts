@@ -1,8 +1,7 @@
-import { DestroyRef, Injectable, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, effect, inject, signal } from '@angular/core';
 import { type BookingLine, type ProductLine, totalOf } from '#domain/pos';
 import { type PosPayment, recordsOf } from '#domain/pos-records';
 import type { DocumentError } from '#domain/documents';
-import type { OrderRecord } from '#domain/orders';
 import { toCents } from '#domain/money';
 import { textOf } from '#domain/encoding';
 import { AuthService } from '../core/auth.service';
@@ -12,7 +11,9 @@ import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { hold, mayBeElsewhere } from './other-tabs';
 import { PosTransaction } from './sale';
+import { SoldBefore, firstId } from './sold-before.service';
 import { type Say, plural, stopping } from './stop';
 
 interface PaidLines {
@@ -32,9 +33,10 @@ interface Begun {
   charged: number | null;
 }
 
-const givenBack = 410;
+/** How the backend answers where another tab has charged something else for the same sale, and where the next id is to be used. */
+const [changed, goesOnAsNext] = [409, 410];
 
-/** What was called off goes on under this id, in each tab that has it. */
+/** What was called off, and what is left once the rest is sold, goes on under this id, in each tab that has it. */
 function nextId(id: string): string {
   const [first, tries = 1] = id.split('-');
   return `${first}-${Number(tries) + 1}`;
@@ -49,6 +51,7 @@ export class SaleService {
   private readonly locations = inject(LocationService);
   private readonly payments = inject(PaymentService);
   private readonly rewards = inject(RewardProgramsService);
+  private readonly soldBefore = inject(SoldBefore);
 
   readonly begun = signal<Begun | null>(null);
   /** What was paid by card for lines that couldn't be stored yet, and why not. */
@@ -57,45 +60,61 @@ export class SaleService {
   readonly kept = { begun: this.begun, unstored: this.unstored };
 
   constructor() {
+    effect((release) => {
+      if (this.pos.hasPaidLines()) release(hold(firstId(this.pos.saleId())));
+    });
     // who has emptied it stores nothing of it any more
     inject(DestroyRef).onDestroy(() => {
-      if (!this.pos.hasLines()) void this.callOff().catch((error: unknown) => console.error(error));
+      if (!this.pos.hasLines()) void this.giveUp().catch((error: unknown) => console.error(error));
     });
   }
 
+  /** Leaves in the transaction what nobody has sold yet, in this tab or another one. */
+  async takeOutSold(): Promise<void> {
+    const { pos } = this;
+    const begun = this.begun();
+    // one that an earlier version kept has none
+    pos.saleId.update((id) => id || (begun?.id ?? this.database.newId()));
+    const sold = await this.soldBefore.takeOut([pos.saleId(), ...(begun ? [begun.id] : [])], begun?.lines ?? []);
+    while (sold.has(pos.saleId())) pos.saleId.update(nextId);
+    if (!begun || ![begun.id, ...begun.lines].some((id) => sold.has(id))) return;
+    if (pos.noteMode() === 'invoice') pos.clearNote();
+    // another tab may have sold it for cash, after a card was charged here
+    await this.callOff().catch((error: unknown) => console.error(error));
+    this.forget();
+  }
+
   /** Stops where something is taken by now, unless staff book it `anyway`. */
-  async sell(lines: PaidLines, anyway: boolean, say: Say): Promise<void> {
-    const before = this.begun();
-    const stored = before ? await this.storedLines(before) : [];
-    if (stored.length) {
-      this.sold(stored);
-      const isLeft = ({ id }: { id: string }) => !stored.includes(id);
-      return this.sell({ cart: lines.cart.filter(isLeft), bookingCart: lines.bookingCart.filter(isLeft) }, anyway, say);
-    }
+  async sell({ cart, bookingCart }: PaidLines, anyway: boolean, say: Say): Promise<void> {
+    const { pos } = this;
+    const left = new Set([...pos.cart(), ...pos.bookingCart()].map(({ id }) => id));
+    const lines = { cart: cart.filter(({ id }) => left.has(id)), bookingCart: bookingCart.filter(({ id }) => left.has(id)) };
     const basket = this.basketOf(lines);
     const { customer, shippingMethod: sent, shippingAddress: to } = basket;
     const costs = [...lines.cart, ...lines.bookingCart].map(({ id, price, rewardActive }) => [id, price, rewardActive]);
     const text = textOf([costs, basket.total, basket.card, customer.uid, sent?.id ?? null, to?.id ?? null]);
     const { total, card } = basket;
     const byCard = !!card && total.price > 0;
-    const isEmpty = !lines.cart.length && !lines.bookingCart.length;
+    const before = this.begun();
     if (before && before.basket !== text) {
-      await this.callOff().catch(stopping('The last try could not be called off yet. Please press "Submit" again.'));
-      if (isEmpty) return;
-      this.begin(lines, text, byCard, nextId(before.id));
-      return this.sell(lines, anyway, say);
+      const isChanged = left.size > 0 && firstId(before.id) === firstId(pos.saleId());
+      const end = isChanged ? this.callOff() : this.giveUp();
+      await end.catch(stopping('The last try could not be called off yet. Please press "Submit" again.'));
+      if (before.id === pos.saleId()) pos.saleId.update(nextId);
     }
-    if (isEmpty) return;
+    if (!left.size) return;
 
-    const { id } = before ?? this.begin(lines, text, byCard);
+    const { id } = this.begun() ?? this.begin(lines, text, byCard);
     if (byCard) say('Processing payment');
-    const payment = byCard ? await this.charge(id, card, total.price) : this.pos.returnPayment(null);
+    const payment = byCard ? await this.charge(id, card, total.price) : pos.returnPayment(null);
+    if (payment) say(lines.cart.length ? 'Submitting order' : `Adding booking${plural(lines.bookingCart)}`);
+    if (payment && (await this.store(lines, anyway, basket, payment))) return;
     if (!payment) {
-      this.begin(lines, text, byCard, nextId(id));
-      return this.sell(lines, anyway, say);
+      this.forget();
+      pos.saleId.update(nextId);
     }
-    say(lines.cart.length ? 'Submitting order' : `Adding booking${plural(lines.bookingCart)}`);
-    await this.store(lines, anyway, basket, payment);
+    await this.takeOutSold();
+    await this.sell(lines, anyway, say);
   }
 
   private basketOf({ cart, bookingCart }: PaidLines) {
@@ -108,32 +127,33 @@ export class SaleService {
     return { cart, bookingCart, shippingMethod, shippingAddress, customer, card, total };
   }
 
-  private begin({ cart, bookingCart }: PaidLines, basket: string, byCard: boolean, id = this.database.newId()): Begun {
-    const begun = { id, basket, lines: [...cart, ...bookingCart].map((line) => line.id), byCard, charged: null };
+  private begin({ cart, bookingCart }: PaidLines, basket: string, byCard: boolean): Begun {
+    const begun = { id: this.pos.saleId(), basket, lines: [...cart, ...bookingCart].map((line) => line.id), byCard, charged: null };
     this.begun.set(begun);
     this.unstored.set(null);
     return begun;
   }
 
-  /** What has been charged for this sale before is answered again. Null if it was called off meanwhile. */
+  /** What has been charged for this sale before is answered again. Null if it was called off or sold meanwhile. */
   private async charge(saleId: string, card: string, price: number): Promise<PosPayment | null> {
     const uid = this.pos.returnUserProperty('uid')!;
     const location = this.auth.getCurrentActiveLocationLid();
     const paid = await this.payments
       .posPaymentConfirmation(uid, toCents(price), card, { saleId, location })
-      .catch((error: ApiError) => (error.status === givenBack ? null : Promise.reject(error)))
-      .catch(stopping('Error processing payment on card.'));
+      .catch((error: ApiError) => (error.status === goesOnAsNext ? null : Promise.reject(error)))
+      .catch((error: ApiError) => stopping(error.status === changed ? error.message : 'Error processing payment on card.')(error));
     if (!paid) return null;
     this.begun.update((begun) => begun && { ...begun, charged: price });
     return this.pos.returnPayment(paid.id);
   }
 
+  /** Returns false if another tab was faster. */
   private async store(
     { cart, bookingCart }: PaidLines,
     anyway: boolean,
     basket: ReturnType<typeof this.basketOf>,
     payment: PosPayment,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { pos } = this;
     const begun = this.begun()!;
     const { order, bookings } = recordsOf({
@@ -150,10 +170,15 @@ export class SaleService {
       locations: this.locations.locations(),
       settings: pos.checkoutSettings() ?? null,
     });
-    const batch = this.database.batch();
-    if (order) setCopies(batch, 'orders', order);
-    for (const booking of bookings) setCopies(batch, 'bookings', booking);
-    await batch.commit().catch((error: Error) => {
+    const storing = this.database.transaction(async (transaction) => {
+      const paths = [...(order ? [`orders/${order.id}`] : []), ...bookings.map(({ id }) => `bookings/${id}`)];
+      const stored = await Promise.all(paths.map((path) => transaction.get(path)));
+      if (stored.some(Boolean)) return false;
+      if (order) setCopies(transaction, 'orders', order);
+      for (const booking of bookings) setCopies(transaction, 'bookings', booking);
+      return true;
+    });
+    const isStored = await storing.catch((error: Error) => {
       // "Submit" finds out by itself whether it was saved all the same
       const reason = (error as DocumentError).code === 'offline' ? 'The connection was lost.' : error.message;
       this.unstored.set({ charged: begun.charged, reason });
@@ -161,29 +186,17 @@ export class SaleService {
       const again = begun.charged === null ? '' : ' The card is not charged again.';
       return stopping(`${reason}\n\nPress "Submit" to try again.${again}`, { subHeader })(error);
     });
+    if (!isStored) return false;
+    const isLeft = ({ id }: { id: string }) => !begun.lines.includes(id);
+    if (pos.noteMode() === 'invoice') pos.clearNote();
+    pos.cart.update((all) => all.filter(isLeft));
+    pos.bookingCart.update((all) => all.filter(isLeft));
+    this.forget();
     const { uid } = basket.customer;
-    this.sold(begun.lines);
-    if (!uid) return;
+    if (!uid) return true;
     if (order) void this.rewards.earnFor('orders', order.id, uid);
     for (const { id } of bookings) void this.rewards.earnFor('bookings', id, uid);
-  }
-
-  /** Those that are stored by now, by this tab or another one. */
-  private async storedLines({ id, lines }: Begun): Promise<string[]> {
-    const read = <T>(path: string) => this.database.doc<T>(path).get();
-    const [order, ...bookings] = await Promise.all([
-      read<OrderRecord>(`orders/${id}`),
-      ...lines.map((line) => read(`bookings/${line}`)),
-    ]).catch(stopping('Nobody knows yet how the last try went. Please check the connection, and press "Submit" again.'));
-    return [...(order?.cart ?? []).flatMap((line) => line.id ?? []), ...lines.filter((_, place) => bookings[place])];
-  }
-
-  private sold(lines: readonly string[]): void {
-    const isLeft = ({ id }: { id: string }) => !lines.includes(id);
-    if (this.pos.noteMode() === 'invoice') this.pos.clearNote();
-    this.pos.cart.update((cart) => cart.filter(isLeft));
-    this.pos.bookingCart.update((cart) => cart.filter(isLeft));
-    this.forget();
+    return true;
   }
 
   private forget(): void {
@@ -197,5 +210,12 @@ export class SaleService {
     if (begun?.byCard) await this.payments.returnPosPayment(begun.id);
     // the next sale may have begun meanwhile
     if (this.begun() === begun) this.forget();
+  }
+
+  /** The same for what was emptied here, unless another tab may be selling it: then the backend does so if nothing comes of it. */
+  async giveUp(): Promise<void> {
+    const begun = this.begun();
+    if (begun && (await mayBeElsewhere(firstId(begun.id)))) this.forget();
+    else await this.callOff();
   }
 }

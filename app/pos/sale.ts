@@ -59,6 +59,8 @@ export class PosTransaction {
 
   // the lines
 
+  /** The order's id, made with the first line, so that each tab that has this sale stores it once. */
+  readonly saleId = signal('');
   readonly cart = signal<readonly ProductLine[]>([]);
   readonly bookingCart = signal<readonly BookingLine[]>([]);
   readonly subscribableCart = signal<readonly SubscriptionLine[]>([]);
@@ -75,6 +77,7 @@ export class PosTransaction {
   /** A product with its option records, of which the chosen ones are `active`. */
   addToCart(product: SoldProduct, quantity: number): void {
     const line = productLine(product, quantity, this.taxRate());
+    this.beginSale();
     this.cart.update((lines) => [...lines, this.withSelectedCode(line)]);
     this.selectedDiscountCode.set(null);
   }
@@ -90,8 +93,13 @@ export class PosTransaction {
       return void this.feedback.presentToast(text, 4000);
     }
     const added = items.map((item) => this.withSelectedCode(bookingLine(bookable, item, time)));
+    this.beginSale();
     this.bookingCart.update((lines) => [...lines, ...added]);
     this.selectedDiscountCode.set(null);
+  }
+
+  private beginSale(): void {
+    if (!this.hasPaidLines()) this.saleId.set(this.database.newId());
   }
 
   addToSubscribableCart(subscribable: SubscribableRecord, plan: SubscribablePlan | null): void {
@@ -342,12 +350,13 @@ export class PosTransaction {
 
   /** All that makes up this sale, but for a card that is being typed in. What follows from others comes after them. */
   get kept() {
-    const { cart, bookingCart, subscribableCart, formCart, toggleWaitlist } = this;
+    const { saleId, cart, bookingCart, subscribableCart, formCart, toggleWaitlist } = this;
     const { selectedUser, guestDesignation, addDesignation, served, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch } =
       this;
     const { selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote } = this;
     const { userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees } = this;
     return {
+      saleId,
       cart,
       bookingCart,
       subscribableCart,

@@ -2,7 +2,6 @@ import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { type FormLine, type SubscriptionLine, posMode } from '#domain/pos';
-import { copiesOf } from '#domain/copies';
 import { DocumentError } from '#domain/documents';
 import { storedAnswer } from '#domain/forms/answers';
 import { newSubmission } from '#domain/forms/form';
@@ -22,6 +21,7 @@ import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { PosTransaction } from './sale';
 import { CustomerStepsService } from './customer-steps.service';
 import { SaleService } from './sale.service';
+import { SoldBefore } from './sold-before.service';
 import { type Say, Stop, plural, stopping } from './stop';
 import { Way } from './way';
 
@@ -41,54 +41,65 @@ export class SubmissionService {
   private readonly rewards = inject(RewardProgramsService);
   private readonly router = inject(Router);
   private readonly sale = inject(SaleService);
+  private readonly soldBefore = inject(SoldBefore);
   private readonly way = inject(Way);
 
   /** "On Submit, To User Page?" */
   readonly toUserOnSubmit = signal(false);
-  /** Lines whose records may be stored already: the answer can have been lost. */
-  private readonly tried = signal<readonly string[]>([]);
-  readonly kept = { toUserOnSubmit: this.toUserOnSubmit, tried: this.tried };
+  readonly kept = { toUserOnSubmit: this.toUserOnSubmit };
 
   /** Tells staff how it went. Once nothing is left of the transaction, the till begins anew. */
   async submit(): Promise<void> {
+    this.soldBefore.told.clear();
+    const unknown = await this.attempt(() => this.sale.takeOutSold());
+    if (unknown) return this.tellStopped(unknown);
     const held = this.pos.subscribableCart().length ? await this.overlays.busy(() => this.heldAlready()) : [];
     const payTwice = [...held, 'Another one is charged besides.'].join(' ');
     if (held.length && !(await this.overlays.confirm('Sell it all the same?', payTwice, 'Sell anyway'))) return;
     const taken = this.pos.bookingCart().length ? await this.overlays.busy(() => this.takenTimes()) : [];
     const bookAnyway = (problem: string) => this.overlays.confirm('Book all the same?', problem, 'Book anyway');
     if (taken.length && !(await bookAnyway(taken.join('\n')))) return;
-    const run = (anyway: boolean) =>
-      this.overlays.busy(
-        (say) =>
-          this.run({ anyway, twice: held.length > 0 }, say).then(
-            () => null,
-            (error: Error) => error,
-          ),
-        'Starting transaction',
-      );
+    const run = (anyway: boolean) => this.attempt((say) => this.run({ anyway, twice: held.length > 0 }, say));
     let stopped = await run(taken.length > 0);
     const cause = stopped?.cause;
     // another till was faster
     if (cause instanceof DocumentError && cause.code === 'taken' && (await bookAnyway(cause.message))) stopped = await run(true);
-    if (stopped) {
-      if (!(stopped instanceof Stop)) console.error(stopped);
-      const { header, subHeader } = stopped instanceof Stop ? stopped : new Stop('');
-      return this.feedback.presentAlert(header, subHeader, stopped.message);
-    }
+    if (stopped) return this.tellStopped(stopped);
     const uid = this.pos.returnUserProperty('uid');
     this.pos.clearUser();
     this.pos.toggleWaitlist.set(false);
-    this.tried.set([]);
     await this.way.show(null);
-    if (this.toUserOnSubmit() && uid) await this.router.navigateByUrl(`/controls/users/${uid}`);
-    else await this.feedback.presentAlert('Transaction Complete', null, '');
+    const toUser = this.toUserOnSubmit() && !!uid;
+    if (toUser) await this.router.navigateByUrl(`/controls/users/${uid}`);
+    const sold = this.soldAlready();
+    if (!toUser || sold) await this.feedback.presentAlert('Transaction Complete', null, sold);
+  }
+
+  /** Returns what has stopped it. */
+  private attempt(work: (say: Say) => Promise<void>): Promise<Error | null> {
+    const result = (say: Say) =>
+      work(say).then(
+        () => null,
+        (error: Error) => error,
+      );
+    return this.overlays.busy(result, 'Starting transaction');
+  }
+
+  private tellStopped(stopped: Error): Promise<void> {
+    if (!(stopped instanceof Stop)) console.error(stopped);
+    const { header, subHeader } = stopped instanceof Stop ? stopped : new Stop('');
+    return this.feedback.presentAlert(header, subHeader, [stopped.message, this.soldAlready()].filter(Boolean).join('\n\n'));
+  }
+
+  private soldAlready(): string {
+    const sold = [...this.soldBefore.told.values()];
+    return sold.length ? ['Sold already, and not sold again:', ...sold].join('\n') : '';
   }
 
   /** What somebody else has taken since it was chosen. Staff may overbook, once they know. */
   private async takenTimes(): Promise<string[]> {
     if (this.pos.toggleWaitlist()) return [];
-    const begun = this.sale.begun()?.lines ?? [];
-    const lines = this.pos.bookingCart().filter(({ id }) => !begun.includes(id));
+    const lines = this.pos.bookingCart();
     const problems = lines.map(async (line, place) => {
       const { id, bookable, bookableItem: item, startTime } = line;
       const others = lines.slice(0, place).filter(({ bookableItem }) => bookableItem.id === item.id).length;
@@ -168,12 +179,10 @@ export class SubmissionService {
     }
     say(`Adding subscription${plural(lines)}`);
     for (const line of lines) {
-      await this.once(`subscriptions/${line.id}`, () => this.submitSubscribe(line, card.id, twice)).catch(
-        (error: ApiError | DocumentError) => {
-          const isTold = error instanceof DocumentError ? error.code === 'taken' : error.status === 409;
-          return stopping(isTold ? error.message : '', { header: 'Transaction Failed' })(error);
-        },
-      );
+      await this.submitSubscribe(line, card.id, twice).catch((error: ApiError | DocumentError) => {
+        const isTold = error instanceof DocumentError ? error.code === 'taken' : error.status === 409;
+        return stopping(isTold ? error.message : '', { header: 'Transaction Failed' })(error);
+      });
       this.pos.subscribableCart.update((left) => left.filter(({ id }) => id !== line.id));
     }
   }
@@ -215,39 +224,29 @@ export class SubmissionService {
 
   private async submitForm({ id, form }: FormLine): Promise<void> {
     const { uid, email, photo, ...person } = this.pos.customer();
-    const { business, member } = copiesOf('formSubmissions', { id, uid });
-    await this.once(form.noReview && member ? member : business, async () => {
-      const batch = this.database.batch();
-      const time = new Date();
-      // a guest has no folder
-      const owner = { id, uid: uid ?? this.auth.uid()!, name: form.name, time };
-      const uploaded = await withUploads(this.files, form.items, owner, batch);
-      // places stay as staff entered them
-      const items = uploaded.map((field) => (field.type === 'location' ? field : { ...field, value: storedAnswer(field) }));
-      setCopies(batch, 'formSubmissions', {
-        ...newSubmission(),
-        id,
-        uid,
-        email,
-        name: toldName(person) || null,
-        profileImage: photo,
-        mode: posMode,
-        form: { ...form, items },
-        formId: form.id,
-        formGroupId: form.collection,
-        location: this.auth.getCurrentActiveLocationLid(),
-        submissionTime: time,
-        submitted: true,
-      });
-      await batch.commit();
+    const batch = this.database.batch();
+    const time = new Date();
+    // a guest has no folder
+    const owner = { id, uid: uid ?? this.auth.uid()!, name: form.name, time };
+    const uploaded = await withUploads(this.files, form.items, owner, batch);
+    // places stay as staff entered them
+    const items = uploaded.map((field) => (field.type === 'location' ? field : { ...field, value: storedAnswer(field) }));
+    setCopies(batch, 'formSubmissions', {
+      ...newSubmission(),
+      id,
+      uid,
+      email,
+      name: toldName(person) || null,
+      profileImage: photo,
+      mode: posMode,
+      form: { ...form, items },
+      formId: form.id,
+      formGroupId: form.collection,
+      location: this.auth.getCurrentActiveLocationLid(),
+      submissionTime: time,
+      submitted: true,
     });
+    await batch.commit();
     if (uid) void this.rewards.earnFor('forms', id, uid);
-  }
-
-  /** Stores a record of a line, unless an earlier try has, whose answer was lost. */
-  private async once(path: string, store: () => Promise<void>): Promise<void> {
-    if (this.tried().includes(path) && (await this.database.doc(path).get())) return;
-    this.tried.update((paths) => [...paths, path]);
-    await store();
   }
 }

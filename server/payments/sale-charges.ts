@@ -19,6 +19,7 @@ export type FindCharge = (body: Data, key: string, since?: Date) => Promise<Char
 
 const hour = 60 * 60 * 1000;
 const calledOff = 'called-off sale';
+/** Apps go on under the next id after either. */
 const goneBack = () => new CallError(410, 'This payment has gone back to the card. Please pay again.');
 
 /**
@@ -62,7 +63,10 @@ export function saleCharges(
     const { paymentIntentId: id, amount, uid, ended } = known;
     const payment = paymentOf(documents, id);
     if (!id || payment?.givenBack || (ended && payment && !isUsed(payment))) throw goneBack();
-    if (amount !== body['amount'] || uid !== body['uid']) throw new CallError(409, 'This sale has been paid already.');
+    // the app has looked for what it sells, so this has paid for something else
+    if (payment && isUsed(payment)) throw new CallError(410, 'What this card has paid for is sold already.');
+    if (amount !== body['amount'] || uid !== body['uid'])
+      throw new CallError(409, 'This sale has been paid in another tab, for another price. Please finish it there.');
     return { id, status: 'succeeded' };
   }
 

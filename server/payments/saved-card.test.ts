@@ -102,6 +102,7 @@ test('what is charged for a sale is charged once, and goes back if nothing comes
   assert.deepEqual([other.body.id, (await ask('kept')).body.id, await charges()], [paymentIntentId, paymentIntentId, [[3155, 0]]]);
   assert.equal((await ask('kept', { amount: 1 })).status, 409);
   await documents.write([{ type: 'set', path: 'orders/sold', data: { uid: anna.uid, price: 31.55, paymentIntentId } }]);
+  assert.equal((await ask('kept')).status, 410, 'it pays for nothing else');
 
   // another card, after one that was refused
   assert.equal((await ask('other', { paymentMethodId: 'pm_gone' })).status, 404);
