@@ -174,19 +174,21 @@ export const claimable = (bookable: BookableRecord, item: BookableItem): [Reward
 ];
 
 /**
- * Which rewards pay for each of these items, in the order in which the backend takes the stamps. Null unless all items allow it and the
- * balance covers all.
+ * Which rewards pay for each of these items, in the order in which the backend takes the stamps; none for one that is free. Null unless
+ * all others allow it and the balance covers them.
  */
 export function claimsFor(
   programs: readonly RewardProgramRecord[],
   bookable: BookableRecord,
   items: readonly BookableItem[],
   balances: RewardTalliesRecord,
-): Claim[] | null {
-  if (!items.length || (items.length > 1 && !items.every((item) => item.rewardClaimable))) return null;
-  const programId = claimFor(programs, ...claimable(bookable, items[0]!), balances, items.length)?.programId;
+): (Claim | null)[] | null {
+  const costly = items.filter(({ price }) => price);
+  if (!costly.length || (items.length > 1 && !costly.every((item) => item.rewardClaimable))) return null;
+  const programId = claimFor(programs, ...claimable(bookable, costly[0]!), balances, costly.length)?.programId;
   const left = { ...balances };
   const claims = items.flatMap((item) => {
+    if (!item.price) return null;
     const claim = programId && claimBy(programs, programId, ...claimable(bookable, item), left);
     if (!claim) return [];
     left[claim.programId] = (left[claim.programId] ?? 0) - claim.cost;

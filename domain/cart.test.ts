@@ -28,4 +28,6 @@ test('rewards are offered for what they can pay for, and once', () => {
       what,
     );
   }
+  const free = { ...cart[0]!, product: { ...cart[0]!.product, price: 0 } };
+  assert.equal(chosenCart([free], {}, programs, { visits: 12 })[0]!.rewardEligible, null, 'what is free');
 });

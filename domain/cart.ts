@@ -79,7 +79,7 @@ export function chosenCart(
     const claim = active
       ? claimBy(programs, active, thing, product, balances, quantity)
       : claimFor(programs, thing, others, balances, quantity);
-    const pays = claim && claim.cost <= (left[claim.programId] ?? 0) ? claim : null;
+    const pays = claim && product.price && claim.cost <= (left[claim.programId] ?? 0) ? claim : null;
     if (pays) offered.add(pays.programId);
     if (pays && active) left[active]! -= pays.cost;
     const chosen = {

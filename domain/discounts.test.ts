@@ -9,6 +9,8 @@ import {
   changedDiscount,
   claimDiscount,
   discountOn,
+  isForBuyer,
+  isForThing,
   newDiscountCode,
   usedDiscountProblem,
   withDiscount,
@@ -97,6 +99,27 @@ test('some codes apply by themselves, each to one thing of one person or group',
   assert.equal(usedDiscountProblem(codes, { ...forVip }, mat, anna, now), null, 'although it has expired');
   assert.match(usedDiscountProblem(codes, { ...forVip, percentage: 100 }, mat, anna, now)!, /No code found/);
   assert.match(usedDiscountProblem(codes, forVip, mat, { uid: 'cid', groups: [] }, now)!, /No code found/);
+});
+
+test('staff choose among the codes that are for a thing and its buyer', () => {
+  const yoga = { kind: 'bookable', id: 'yoga' } as const;
+  const towel = { kind: 'product', id: 'towel' } as const;
+  const cases: [own: Partial<DiscountCode>, booking: boolean, towel: boolean][] = [
+    [{ expiryDate: past, firstPurchase: true }, true, true],
+    [{ restrictedUse: 'bookings' }, true, false],
+    [{ restrictedUse: 'purchases' }, false, true],
+    [{ onlyBookable: 'yoga' }, true, false],
+    [{ onlyBookable: 'boxing' }, false, false],
+    [{ onlyProduct: 'towel' }, false, true],
+    [{ restrictedUse: 'purchases', onlyBookable: 'boxing' }, false, true],
+  ];
+  for (const [own, ...expected] of cases) {
+    const found = [yoga, towel].map((thing) => isForThing(newDiscountCode(own), thing));
+    assert.deepEqual(found, expected, JSON.stringify(own));
+  }
+  const may = (own: Partial<DiscountCode>) => isForBuyer(newDiscountCode(own), anna);
+  const people = [{}, { onlyGroup: 'all' }, { onlyGroup: 'vip' }, { onlyUid: 'anna' }, { onlyGroup: 'team' }, { onlyUid: 'ben' }];
+  assert.deepEqual(people.map(may), [true, true, true, true, false, false]);
 });
 
 test('of the codes that apply by themselves, one that takes off everything goes first', () => {

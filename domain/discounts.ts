@@ -56,7 +56,11 @@ export const canBeTyped = (
 ): boolean => (restrictedUse !== 'bookings' && allowDiscountCheckout) || (restrictedUse !== 'purchases' && allowDiscountBookings);
 
 /** What a code is used for. */
-export type DiscountPlace = { kind: 'bookable' | 'product'; id: string } | { kind: 'order' };
+export type DiscountPlace = DiscountedThing | { kind: 'order' };
+export interface DiscountedThing {
+  kind: 'bookable' | 'product';
+  id: string;
+}
 
 export interface Buyer {
   uid: string;
@@ -75,6 +79,21 @@ export function discountOn(price: number, { type, percentage, fixedDiscount }: D
 
 /** Whether it pays for its member alone, who may book for friends as well: they aren't in the group. */
 export const isForMember = ({ onlyGroup }: Pick<DiscountCode, 'onlyGroup'>): boolean => !!onlyGroup && onlyGroup !== 'all';
+
+/** Whether it is for this person alone, or for a group that not everybody is in. */
+export const isPersonal = (code: Pick<DiscountCode, 'onlyGroup' | 'onlyUid'>): boolean => !!code.onlyUid || isForMember(code);
+
+/** Whether this person may have it at all. */
+export const isForBuyer = ({ onlyGroup, onlyUid }: DiscountCode, { uid, groups }: Buyer): boolean =>
+  (!onlyUid || onlyUid === uid) && (!onlyGroup || isInGroup(onlyGroup, groups));
+
+/** Whether staff may take it off the price of this thing alone. One that names a thing is for nothing else. */
+export function isForThing({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode, { kind, id }: DiscountedThing): boolean {
+  const [its, others, use] = kind === 'product' ? [onlyProduct, onlyBookable, 'purchases'] : [onlyBookable, onlyProduct, 'bookings'];
+  if (its) return its === id;
+  const isLimited = restrictedUse === 'purchases' || restrictedUse === 'bookings';
+  return isLimited ? restrictedUse === use : !others;
+}
 
 export type DiscountAnswer = { code: DiscountCode; message?: undefined } | { code?: undefined; message: string };
 

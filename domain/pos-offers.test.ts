@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newBookable, newClassItem } from './bookables.ts';
-import { bookingLine, productLine, termsOf, withClaim, withCode } from './pos.ts';
-import { claimText, withAutomaticCode, withEligibility } from './pos-offers.ts';
+import { type BookingLine, type ProductLine, bookingLine, productLine, termsOf, withClaim, withCode } from './pos.ts';
+import { balancesLeft, claimText, withAutomaticCode, withEligibility } from './pos-offers.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import { newProduct } from './products.ts';
-import { newRewardProgram, newRule } from './rewards.ts';
+import { type RewardAssetRule, newRewardProgram, newRule } from './rewards.ts';
 
 const mugs = (quantity = 1) => productLine({ ...newProduct(), id: 'mug', title: 'mug', basePrice: 20, price: 20 }, quantity, null);
 const tonight = bookingLine(
@@ -51,4 +51,26 @@ test('points pay for a line when they reach for all of it', () => {
   const claimed = withClaim(withEligibility(mugs(2), card, { stamps: 8 }));
   assert.equal(claimText(claimed, card, 'Using'), 'Using 8 for 50% off mug (2)?');
   assert.equal(termsOf(claimed)?.rewardCost, 4, 'which the order names for each');
+});
+
+test('the points of a ticket pay for that ticket, once, and for nothing that is free', () => {
+  const rule = (id: string, own: Partial<RewardAssetRule> = {}) =>
+    ({ ...newRule('claimer'), claimerAssetType: 'product', selectedAssetId: id, claimCost: 3, ...own }) as const;
+  const ofDay = rule('pass', { claimerAssetType: 'bookable', selectedSubAssetId: 'day' });
+  const programs = [{ ...newRewardProgram(), id: 'points', rewardProgramAssetConfigs: [ofDay, rule('mug'), rule('bag')] }];
+  const pass = { ...newBookable(), id: 'pass', type: 'event' as const };
+  const ticket = (id: string, price: number) => bookingLine(pass, { ...newClassItem(id), price }, null);
+  const bag = productLine({ ...newProduct(), id: 'bag', basePrice: 20, price: 20 }, 1, null);
+  const balances = { points: 5 };
+  const offered = (lines: readonly (ProductLine | BookingLine)[]) => {
+    const left = balancesLeft(lines, balances);
+    return lines.map((line) => withEligibility(line, programs, left));
+  };
+  const lines = offered([ticket('day', 10), ticket('week', 50), ticket('day', 0), mugs(), bag]);
+  assert.deepEqual(
+    lines.map(({ rewardEligible }) => !!rewardEligible),
+    [true, false, false, true, true],
+  );
+  const [day, , , mug] = offered(lines.with(3, withClaim(lines[3]!)));
+  assert.deepEqual([day!.rewardEligible, mug!.rewardActive], [null, 'points']);
 });

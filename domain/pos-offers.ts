@@ -1,11 +1,12 @@
 /** Discounts and rewards for lines at the till. */
 
-import { type BookingLine, type ProductLine, isProductLine, withCode } from './pos.ts';
-import { type Buyer, type DiscountCode, automaticDiscount } from './discounts.ts';
+import { type BookingLine, type ProductLine, isProductLine, termsOf, withCode } from './pos.ts';
+import { type Buyer, type DiscountCode, type DiscountedThing, automaticDiscount } from './discounts.ts';
+import { sum } from './money.ts';
 import { type RewardProgramRecord, type RewardTalliesRecord, claimCost, claimersFor } from './rewards.ts';
 
-const thingOf = (line: ProductLine | BookingLine) =>
-  isProductLine(line) ? ({ kind: 'product', id: line.product.id } as const) : ({ kind: 'bookable', id: line.bookable.id } as const);
+export const thingOf = (line: ProductLine | BookingLine): DiscountedThing =>
+  isProductLine(line) ? { kind: 'product', id: line.product.id } : { kind: 'bookable', id: line.bookable.id };
 
 const countOf = (line: ProductLine | BookingLine) => (isProductLine(line) ? line.quantity : 1);
 
@@ -18,7 +19,17 @@ export function withAutomaticCode<L extends ProductLine | BookingLine>(line: L, 
   return code ? withCode(line, code, true) : line;
 }
 
-/** The line with the reward that these balances could pay for. Each line is looked at alone. */
+/** What is left of somebody's balances beside the rewards that they use for these lines. */
+export function balancesLeft(lines: readonly (ProductLine | BookingLine)[], balances: RewardTalliesRecord): RewardTalliesRecord {
+  const left: Record<string, number> = { ...balances };
+  for (const line of lines) {
+    const { rewardActive } = line;
+    if (rewardActive) left[rewardActive] = (left[rewardActive] ?? 0) - (termsOf(line)?.rewardCost ?? 0) * countOf(line);
+  }
+  return left;
+}
+
+/** The line with the reward that these balances could pay for, if it costs anything. */
 export function withEligibility<L extends ProductLine | BookingLine>(
   line: L,
   programs: readonly RewardProgramRecord[],
@@ -26,7 +37,8 @@ export function withEligibility<L extends ProductLine | BookingLine>(
 ): L {
   if (line.rewardActive) return line;
   const { kind, id } = thingOf(line);
-  const [rule] = claimersFor(programs, { assetType: kind, assetId: id, anyPart: true }, balances, countOf(line));
+  const thing = { assetType: kind, assetId: id, subAssetId: isProductLine(line) ? null : line.bookableItem.id };
+  const [rule] = sum([line.price, line.discount]) ? claimersFor(programs, thing, balances, countOf(line)) : [];
   const program = programs.find((one) => one.id === rule?.rewardProgramId);
   // the sale multiplies what the rule costs, and doesn't know the counter
   const offered = rule && program ? { ...rule, claimCost: claimCost(program, rule.claimCost) } : null;

@@ -37,10 +37,12 @@ test('a line costs what was chosen, less a code or a claim, in whole cents, and 
   }
 });
 
-test('with a customer goes what came with them, and a code that staff picked stays', () => {
+test('with a customer goes what came with them, and a code for everybody that staff picked stays', () => {
   const code = newDiscountCode({ percentage: 50 });
   assert.equal(withoutCustomer(withCode(tonight(20), code, true)).price, 20);
   assert.equal(withoutCustomer(withCode(tonight(20), code)).price, 10);
+  assert.equal(withoutCustomer(withCode(tonight(20), { ...code, onlyGroup: 'all' })).price, 10);
+  assert.equal(withoutCustomer(withCode(tonight(20), { ...code, onlyGroup: 'members' })).price, 20);
 });
 
 test('a sale costs its lines, its shipping and fees for paying by card', () => {

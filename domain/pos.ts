@@ -4,7 +4,7 @@ import type { BookableItem, BookableRecord } from './bookables.ts';
 import { bookedTime, bookingPrice } from './bookings.ts';
 import { chosenOptions } from './cart.ts';
 import { type CheckoutSettings, cardFees } from './checkout.ts';
-import type { DiscountCode } from './discounts.ts';
+import { type DiscountCode, isPersonal } from './discounts.ts';
 import { newId } from './documents.ts';
 import type { FormRecord } from './forms/form.ts';
 import { payable, round, sum, taxIn } from './money.ts';
@@ -103,14 +103,14 @@ export const withClaim = <L extends ProductLine | BookingLine>(line: L): L =>
 
 export const withoutClaim = <L extends ProductLine | BookingLine>(line: L): L => priced({ ...line, rewardActive: null });
 
-/** The line for anybody: without claims, and without a code that nobody picked. */
+/** The line for anybody: without claims, and without a code that nobody picked or that isn't for everybody. */
 export const withoutCustomer = <L extends ProductLine | BookingLine>(line: L): L =>
   priced({
     ...line,
     rewardActive: null,
     rewardEligible: null,
     rewardEligibleClaimer: null,
-    ...(line.automatic && { automatic: false, discountActive: null }),
+    ...((line.automatic || (line.discountActive && isPersonal(line.discountActive))) && { automatic: false, discountActive: null }),
   });
 
 interface Basket {

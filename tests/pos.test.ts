@@ -105,8 +105,9 @@ journey('what is a customer’s own goes with them', async (start) => {
   const [anna, ben] = [await business.member(), await business.member()];
   const rule = { ...newRule('claimer'), claimerAssetType: 'product', selectedAssetId: 'mug', claimCost: 2, claimDiscount: 50 };
   const code = newDiscountCode({ name: 'for anna', percentage: 50, autoApply: true, onlyUid: anna.uid, onlyBookable: 'yoga' });
+  const spring = newDiscountCode({ name: 'spring', percentage: 10 });
   await stock(start, {
-    [checkoutSettingsPath]: { instorePaymentMethods: ['cash'], discountCodes: [code] },
+    [checkoutSettingsPath]: { instorePaymentMethods: ['cash'], discountCodes: [code, spring] },
     [`${programsPath}/stamps`]: { ...newRewardProgram({ name: 'stamps' }), rewardProgramAssetConfigs: [rule] },
     [`users/${anna.uid}`]: { firstName: 'anna', lastName: 'berg' },
     [`users/${ben.uid}`]: { firstName: 'ben', lastName: 'berg' },
@@ -120,6 +121,9 @@ journey('what is a customer’s own goes with them', async (start) => {
   await sam.tap('Step 1');
   await sam.tap('Products');
   await sam.tap('Mug');
+  await sam.tap('Show Discounts');
+  await sam.see('10% sp..');
+  await sam.seeNoMore('50% fo..');
   await sam.tap('Add to Transaction');
   await sam.tap('Step 2');
   await sam.tap('Claim Reward');

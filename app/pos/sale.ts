@@ -15,8 +15,9 @@ import {
   withCode,
   withoutCustomer,
 } from '#domain/pos';
+import { thingOf } from '#domain/pos-offers';
 import type { PosPayment } from '#domain/pos-records';
-import type { DiscountCode } from '#domain/discounts';
+import { type DiscountCode, type DiscountedThing, isForBuyer, isForThing, isPersonal } from '#domain/discounts';
 import type { FormRecord } from '#domain/forms/form';
 import type { SoldProduct } from '#domain/orders';
 import { type StripePaymentMethod, cardMethod, countsAsPaid } from '#domain/payments';
@@ -71,15 +72,14 @@ export class PosTransaction {
   /** "Add to Waitlist?" for every booking of this transaction. */
   readonly toggleWaitlist = signal(false);
 
-  /** The next product, or the next items that are booked together, take it. */
+  /** The next product, or the next items that are booked together, take it, if it is for them. */
   readonly selectedDiscountCode = signal<DiscountCode | null>(null);
 
   /** A product with its option records, of which the chosen ones are `active`. */
   addToCart(product: SoldProduct, quantity: number): void {
     const line = productLine(product, quantity, this.taxRate());
     this.beginSale();
-    this.cart.update((lines) => [...lines, this.withSelectedCode(line)]);
-    this.selectedDiscountCode.set(null);
+    this.cart.update((lines) => [...lines, ...this.withSelectedCode([line])]);
   }
 
   /** A line for each item. Only an appointment needs the time at which it begins. */
@@ -92,10 +92,9 @@ export class PosTransaction {
       const text = `"${bookable.name}" is sold in ${there.toUpperCase()}, and this till takes ${here.toUpperCase()}.`;
       return void this.feedback.presentToast(text, 4000);
     }
-    const added = items.map((item) => this.withSelectedCode(bookingLine(bookable, item, time)));
+    const added = items.map((item) => bookingLine(bookable, item, time));
     this.beginSale();
-    this.bookingCart.update((lines) => [...lines, ...added]);
-    this.selectedDiscountCode.set(null);
+    this.bookingCart.update((lines) => [...lines, ...this.withSelectedCode(added)]);
   }
 
   private beginSale(): void {
@@ -128,9 +127,18 @@ export class PosTransaction {
     this.bookingCart.update((lines) => lines.map(change));
   }
 
-  private withSelectedCode<L extends ProductLine | BookingLine>(line: L): L {
+  /** New lines for one thing. */
+  private withSelectedCode<L extends ProductLine | BookingLine>(lines: readonly L[]): readonly L[] {
     const code = this.selectedDiscountCode();
-    return code ? withCode(line, code) : line;
+    // it may have been chosen for something else that is open beside it
+    if (!code || !lines[0] || !this.mayTake(code, thingOf(lines[0]))) return lines;
+    this.selectedDiscountCode.set(null);
+    return lines.map((line) => withCode(line, code));
+  }
+
+  /** Whether the customer may have a code for this. Until when and how often is up to staff. */
+  mayTake(code: DiscountCode, thing: DiscountedThing): boolean {
+    return isForThing(code, thing) && isForBuyer(code, { uid: this.uid() ?? '', groups: this.memberships().map(({ id }) => id) });
   }
 
   private taxRate(): number | null {
@@ -190,6 +198,7 @@ export class PosTransaction {
 
   private forgetCustomer(): void {
     this.changeLines(withoutCustomer);
+    this.selectedDiscountCode.update((code) => (code && isPersonal(code) ? null : code));
     this.selectedUser.set(null);
     this.guestDesignation.set(false);
     this.addDesignation.set(false);

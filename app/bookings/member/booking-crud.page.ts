@@ -193,6 +193,7 @@ export class BookingCrud {
     const { bookable, items } = this.selection() ?? {};
     return bookable && items ? claimsFor(this.rewards.programs(), bookable, items, this.rewards.myRewards()) : null;
   });
+  private readonly claimedProgram = computed(() => this.claims()?.find(Boolean)?.programId ?? null);
   /** What rewards pay, while they do. */
   protected readonly claimed = computed(() => (this.rewardProgramActive() && !this.activeDiscountCode() ? this.claims() : null));
   private readonly choices = computed((): Choices => ({
@@ -289,8 +290,8 @@ export class BookingCrud {
   protected readonly returnRewardClaimMessage = computed(() => {
     const claims = this.activeDiscountCode() ? null : this.claims();
     if (!claims) return null;
-    const cost = sum(claims.map((claim) => claim.cost));
-    const stamps = `${cost} ${this.rewards.returnProgramUnit(claims[0]!.programId, cost)}`;
+    const cost = sum(claims.map((claim) => claim?.cost ?? 0));
+    const stamps = `${cost} ${this.rewards.returnProgramUnit(this.claimedProgram()!, cost)}`;
     return this.claimed() ? `Using ${stamps} (${this.money(-this.discountApplied(), this.bookable()!)})` : `Use ${stamps}?`;
   });
 
@@ -391,7 +392,7 @@ export class BookingCrud {
       ...payment,
       location: this.location()?.id,
       locationTimezone: this.location()?.openingHoursTz,
-      claimableRewardProgram: this.claims()?.[0]?.programId ?? null,
+      claimableRewardProgram: this.claimedProgram(),
       notifyOn: this.settings()?.onStatusBookingNotification ?? [],
       addedToCalendar:
         !this.multiple() &&

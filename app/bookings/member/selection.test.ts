@@ -178,6 +178,10 @@ test('what somebody has collected pays for all of several classes, or for none',
   ]);
   assert.equal(claimsFor([program], bookable, items, { visits: 7 }), null);
   assert.equal(claimsFor([program], bookable, [items[0]!, { ...items[1]!, rewardClaimable: false }], { visits: 9 }), null);
+  const free = items.map((item) => ({ ...item, price: 0 }));
+  assert.equal(claimsFor([program], bookable, free, { visits: 9 }), null);
+  const costs = claimsFor([program], bookable, [free[0]!, items[1]!], { visits: 4 })?.map((claim) => claim?.cost);
+  assert.deepEqual(costs, [undefined, 4], 'a free one takes nothing');
   const claims = claimsFor([program], bookable, items, { visits: 9 });
   const bookings = await book({ bookable, items, time: null }, { ...alone, claims });
   assert.deepEqual(

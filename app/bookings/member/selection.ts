@@ -17,8 +17,8 @@ export interface Selection {
 export interface Choices {
   number: number;
   discountCode: DiscountCode | null;
-  /** What rewards pay, one for each item. */
-  claims: readonly Claim[] | null;
+  /** What rewards pay, one for each item that isn't free. */
+  claims: readonly (Claim | null)[] | null;
 }
 
 /** Whether a code pays for one thing alone. */

@@ -63,7 +63,7 @@ const step = 5;
           }
         </div>
       }
-      <app-pos-codes />
+      <app-pos-codes kind="bookable" [of]="bookable()?.id ?? ''" />
       @if (displayToggleWaitlist()) {
         <ion-item last>
           <ion-toggle [checked]="pos.toggleWaitlist()" (ionChange)="pos.toggleWaitlist.set($event.detail.checked)">

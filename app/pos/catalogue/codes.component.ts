@@ -1,22 +1,25 @@
-import { Component, inject } from '@angular/core';
-import type { DiscountCode } from '#domain/discounts';
+import { Component, computed, inject, input } from '@angular/core';
+import { type DiscountCode, type DiscountedThing, isForThing, isPersonal } from '#domain/discounts';
 import { moneyWriter } from '../../core/money';
 import { PosTransaction } from '../sale';
 import { FoldComponent } from '../fold.component';
 import { codeText } from '../texts';
 import { ChipComponent } from './chip.component';
 
-/** Every code that there is. The next line takes the chosen one. */
+/** The codes that the customer may have for a thing. The next line takes the chosen one. */
 @Component({
   selector: 'app-pos-codes',
   imports: [ChipComponent, FoldComponent],
   template: `
-    @if (pos.discountCodes().length) {
+    @if (codes().length || waiting()) {
       <app-fold name="Discounts">
-        @for (code of pos.discountCodes(); track $index) {
+        @for (code of codes(); track $index) {
           <app-pos-chip [on]="pos.selectedDiscountCode() === code" [title]="code.name ?? ''" (click)="toggleSelectedCode(code)">
             {{ codeText(code, 2, '..', money).toLowerCase() }}
           </app-pos-chip>
+        }
+        @if (waiting()) {
+          <p class="muted">Codes for members appear once you have chosen the customer.</p>
         }
       </app-fold>
     }
@@ -26,6 +29,16 @@ export class CodesComponent {
   protected readonly money = moneyWriter();
   protected readonly pos = inject(PosTransaction);
   protected readonly codeText = codeText;
+
+  readonly kind = input.required<DiscountedThing['kind']>();
+  /** Its id. */
+  readonly of = input.required<string>();
+  private readonly thing = computed(() => ({ kind: this.kind(), id: this.of() }));
+  protected readonly codes = computed(() => this.pos.discountCodes().filter((code) => this.pos.mayTake(code, this.thing())));
+  /** Whether there are others, for people whom nobody has named yet. */
+  protected readonly waiting = computed(
+    () => !this.pos.selectedUser() && this.pos.discountCodes().some((code) => isPersonal(code) && isForThing(code, this.thing())),
+  );
 
   /** While one is chosen, any press lets it go. */
   protected toggleSelectedCode(code: DiscountCode) {

@@ -46,7 +46,7 @@ import { PanelComponent } from './panel.component';
           }
         </app-fold>
       }
-      <app-pos-codes />
+      <app-pos-codes kind="product" [of]="product()?.id ?? ''" />
     </app-pos-panel>
   `,
   styles: `

@@ -1,5 +1,5 @@
 import { computed, effect, inject, untracked } from '@angular/core';
-import { withAutomaticCode, withEligibility } from '#domain/pos-offers';
+import { balancesLeft, withAutomaticCode, withEligibility } from '#domain/pos-offers';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { PosTransaction } from '../sale';
 
@@ -8,7 +8,12 @@ export function customerOffers(): void {
   const pos = inject(PosTransaction);
   const { programs } = inject(RewardProgramsService);
   const uid = computed(() => pos.selectedUser()?.uid ?? null);
-  const lines = computed(() => [...pos.cart(), ...pos.bookingCart()].map(({ id }) => id).join());
+  const lines = computed(() => [...pos.cart(), ...pos.bookingCart()]);
+  const claims = computed(() =>
+    lines()
+      .map(({ id, rewardActive }) => `${id} ${rewardActive}`)
+      .join(),
+  );
 
   // Once for each customer, for what is there by then
   effect(() => {
@@ -22,6 +27,10 @@ export function customerOffers(): void {
 
   effect(() => {
     const [all, balances] = [programs(), pos.selectedUserRewards()];
-    if (uid() && lines()) untracked(() => pos.changeLines((line) => withEligibility(line, all, balances)));
+    if (!uid() || !claims()) return;
+    untracked(() => {
+      const left = balancesLeft(lines(), balances);
+      pos.changeLines((line) => withEligibility(line, all, left));
+    });
   });
 }
