@@ -47,6 +47,11 @@ export const releases: Release[] = [
           'Two bags cost two full cards, not one. A reward whose cost is empty, here and in its counter, is no longer offered until you give it one.',
       },
       {
+        name: 'Codes and points go together',
+        announcementNotes:
+          'Who buys a product with a discount code gets the same points as without one. At the till, codes for members appear once you have chosen the customer.',
+      },
+      {
         name: 'Postage goes by where the parcel goes',
         announcementNotes:
           'Shipping methods that you keep to some countries are for addresses there. Above “Adaptive Max”, postage costs that maximum.',

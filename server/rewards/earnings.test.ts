@@ -87,3 +87,30 @@ test('who is put on the waiting list at the till earns with the place, by the ru
   assert.deepEqual(await set('bookings/a', { ...booking, mode: 'pos', status: 'request', paid: true }), [0]);
   assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [3, 'guests']);
 });
+
+test('a refund leaves out what staff have taken from everybody since, once, and takes back all else', async () => {
+  await using business = await studio();
+  const { set, order, uid, settled } = business;
+  await business.documents.write([put(`${programsPath}/visits`, newRewardProgram())]);
+  const database = business.connect(await business.owner()).business;
+  const setAll = async (visits: number) => {
+    await database.doc(balancesPath(uid)).merge({ visits });
+    return (await settled())[0];
+  };
+  const buy = async (id: string) => (await set(`orders/${id}`, { ...order, paid: true }))[0];
+  const refund = async (id: string) => (await set(`orders/${id}`, { refundedAmount: 50 }))[0];
+  assert.deepEqual([await buy('a'), await buy('b'), await buy('c')], [2, 4, 6]);
+  assert.equal(await setAll(3), 3);
+  assert.equal(await buy('new'), 5);
+  assert.equal(await refund('new'), 3, 'given since');
+  assert.deepEqual([await refund('a'), await refund('b'), await refund('c')], [3, 2, 0]);
+
+  assert.deepEqual([await buy('d'), await setAll(0)], [2, 0]);
+  const paid = async (paid: boolean) => (await set('orders/d', { paid }))[0];
+  assert.deepEqual([await paid(false), await paid(true), await refund('d')], [0, 0, 0], 'staff pressed the wrong one');
+  assert.deepEqual([await buy('e'), await setAll(9), await refund('e')], [2, 9, 7], 'nobody has taken anything');
+  await business.documents.write([{ type: 'merge', path: balancesPath(uid), data: { visits: 0 } }]);
+  assert.equal(await buy('f'), 2);
+  await business.call('stripeExpressApp/rewards/add', { uid, programs: ['visits'], stamps: -2 }, await business.owner());
+  assert.equal(await refund('f'), -2, 'what was adjusted or spent');
+});

@@ -8,13 +8,18 @@ import { successorOf } from '../merging/successor.ts';
 import { joining, leaving } from '../segments/joining.ts';
 import { earnedPath, stillOpen } from '../segments/opened.ts';
 import { type EarningAct, actsOf, earningKinds, earnsFrom, isOpen } from './earning-records.ts';
-import { type Award, awarding, programsOf } from './stamps.ts';
+import { type Award, awarding, programsOf, sumsOf } from './stamps.ts';
+import { takenFrom, takenSince } from './taken.ts';
 
 /** What a record has given by now. */
 interface Earned {
   /** Present once there were stamps: for which storing of the record, null where that makes no difference. */
   time?: number | null;
   awards?: Award[];
+  /** How much staff had taken from the person by then, as `takenSince` counts it. */
+  since?: number;
+  /** What wasn't taken back, since staff had taken it. If it is earned again, it doesn't come again. */
+  gone?: Award[];
   /** The same for its groups. What was given before they were noted has a `time` only. */
   opened?: number | null;
   /** Without those in which the person was anyway. */
@@ -45,6 +50,8 @@ export const awardsFor = (documents: Documents, acts: readonly EarningAct[]): Aw
     ),
   ].filter(({ stamps }) => stamps >= 0 && stamps <= Number.MAX_SAFE_INTEGER);
 
+const without = (awards: readonly Award[]): Award[] => awards.map(({ programId, stamps }) => ({ programId, stamps: -stamps }));
+
 function noteOf(documents: Pick<Documents, 'read'>, uid: string, kindName: string, record: Data) {
   const id = `${kindName}-${record['id']}`;
   const path = `${earnedPath(uid)}/${id}`;
@@ -55,8 +62,9 @@ function noteOf(documents: Pick<Documents, 'read'>, uid: string, kindName: strin
 export function takingBack(business: Pick<Business, 'clock' | 'documents'>, uid: string, kindName: string, record: Data, all: boolean) {
   const { documents } = business;
   const { id, path, note } = noteOf(documents, uid, kindName, record);
-  const { awards = [], groups = [], opened } = note;
-  const back: Award[] = awards.map(({ programId, stamps }) => ({ programId, stamps: -stamps }));
+  const { awards = [], groups = [], opened, since, gone = [] } = note;
+  const { taken, writes } = takenSince(documents, uid, sumsOf(documents, awards), since);
+  const back: Award[] = [...without(awards), ...taken];
   if (earningKinds[kindName]!.undone?.(record)) {
     const programs = programsOf(documents);
     for (const { programId, cost } of earningKinds[kindName]!.spent?.(record) ?? []) {
@@ -66,8 +74,8 @@ export function takingBack(business: Pick<Business, 'clock' | 'documents'>, uid:
   }
   const stays = all ? stillOpen(documents, uid, groups, id) : groups;
   const lost = groups.filter((group) => !stays.includes(group));
-  const left: Earned = all ? {} : { opened, groups };
-  return [{ type: 'set', path, data: left } satisfies Write, ...leaving(documents, uid, lost), ...awarding(business, uid, back)];
+  const left: Earned = { ...(!all && { opened, groups }), gone: [...gone, ...taken] };
+  return [{ type: 'set', path, data: left } satisfies Write, ...writes, ...leaving(documents, uid, lost), ...awarding(business, uid, back)];
 }
 
 /** Gives what comes with a record, stamps and groups alike, once it is due, and takes it back when nothing comes of it. */
@@ -103,8 +111,9 @@ export function followEarnings(business: Business) {
       const now = clock.now();
       const earlier = (condition: Condition) => documents.query({ collection: earnedPath(uid), where: [condition], order: [] });
       if (acts.length && kind.counts && !kind.counts(record, earlier, now, documents)) acts.length = 0;
-      const awards = awardsFor(documents, acts);
-      Object.assign(data, { time, awards, ...(acts.length && kind.mark?.(record, now, documents)) });
+      const awards = [...awardsFor(documents, acts), ...without(note.gone ?? [])];
+      const since = takenFrom(documents, uid).length;
+      Object.assign(data, { time, awards, since, ...(acts.length && kind.mark?.(record, now, documents)) });
       writes.push(...awarding(business, uid, awards));
     }
     await documents.write([{ type: 'merge', path, data }, ...writes]);

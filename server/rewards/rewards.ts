@@ -12,6 +12,7 @@ import { joining } from '../segments/joining.ts';
 import { earningKinds, isOpenFor, pressOn } from './earning-records.ts';
 import { awardsFor, followEarnings, messagesOf } from './earnings.ts';
 import { awarding } from './stamps.ts';
+import { noteWhatIsTaken } from './taken.ts';
 
 const idIn = (value: unknown): string => {
   if (typeof value === 'string' && value && !value.includes('/')) return value;
@@ -31,6 +32,7 @@ export function addRewards(business: Business) {
   const { clock, documents, functions } = business;
   const done = new Limits(clock);
 
+  noteWhatIsTaken(business);
   const give = followEarnings(business);
 
   const logEntry = (uid: string, what: Pick<RewardLogRecord, 'program' | 'amount' | 'message'>, editorUid: string): Write => {

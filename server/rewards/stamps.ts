@@ -17,14 +17,20 @@ type Reader = Pick<Business['documents'], 'read' | 'query'>;
 export const programsOf = (documents: Reader) =>
   documents.query({ collection: programsPath, where: [], order: [] }).toSorted(byIndex) as RewardProgramRecord[];
 
-/** What adds these stamps to somebody's balances, and puts them in the leaderboards with what they have then. */
-export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: string, awards: readonly Award[]): Write[] {
-  const { clock, documents } = business;
+/** What each program gives by all of these together. One that was merged stands under the other. */
+export function sumsOf(documents: Reader, awards: readonly Award[]): Map<string, number> {
   const sums = new Map<string, number>();
   for (const { programId: given, stamps } of awards) {
     const programId = successorOf(documents, programsPath, given);
     sums.set(programId, (sums.get(programId) ?? 0) + stamps);
   }
+  return sums;
+}
+
+/** What adds these stamps to somebody's balances, and puts them in the leaderboards with what they have then. */
+export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: string, awards: readonly Award[]): Write[] {
+  const { clock, documents } = business;
+  const sums = sumsOf(documents, awards);
   if (!sums.size) return [];
 
   const balances = documents.read(balancesPath(uid)) ?? {};
