@@ -92,12 +92,20 @@ test('staff change a rule, and its dates follow with their bookings', () => {
   const untouched = ['past 04-26 18:00', 'other1 05-04 18:00 3 people'];
   const five = (name: string, time: string, days: string[], more = '') => days.map((day, i) => `${name}${i + 1} ${day} ${time}${more}`);
   const mondays = ['05-03', '05-10', '05-17', '05-24', '05-31', '06-07'];
+  const fridays = ['05-07', '05-14', '05-21', '05-28', '06-04', '06-11'];
   const tuesdays = ['05-04', '05-11', '05-18', '05-25', '06-01', '06-08'];
   const cases: [what: string, change: BookableRule, old: OldDates, outdated: number, after: string[]][] = [
     ['a price alone', rule([1], { price: 12 }), 'stay', 0, five('old', '18:00', mondays, ' 5 people')],
     ['later', rule([1], { startTime: '19:0' }), 'reconcile', 6, five('old', '19:00', mondays, ' 5 people')],
-    // Today's is over by then, and the others still don't move by a week
-    ['in the morning', rule([1], { startTime: '9:30' }), 'reconcile', 6, five('old', '09:30', mondays, ' 5 people')],
+    // It is too late for today's, and the others still don't move by a week
+    [
+      'in the morning',
+      rule([1], { startTime: '9:30' }),
+      'reconcile',
+      6,
+      five('old', '09:30', mondays, ' 5 people').with(0, 'old1 05-03 18:00 5 people'),
+    ],
+    ['on Fridays', rule([5]), 'reconcile', 6, five('old', '18:00', fridays, ' 5 people')],
     ['on Tuesdays', rule([2], { startTime: '18:30' }), 'reconcile', 6, five('old', '18:30', tuesdays, ' 5 people')],
     ['longer, anew', rule([1], { duration: 90 }), 'delete', 6, five('new', '18:00', mondays)],
     ['on no day', rule([]), 'delete', 6, []],
@@ -107,7 +115,7 @@ test('staff change a rule, and its dates follow with their bookings', () => {
   for (const [what, change, old, outdated, after] of cases) {
     let n = 0;
     assert.equal(outdatedBy(change, items, 'Europe/Berlin', now).length, outdated, what);
-    const changed = withRule(items, change, old, 'Europe/Berlin', now, () => `new${++n}`);
+    const changed = withRule(items, { rule: change, before: rule([1]) }, old, 'Europe/Berlin', now, () => `new${++n}`);
     const named = shown(changed).map((line) => line.replace(/^new\d+/, 'new'));
     assert.deepEqual(named.toSorted(), [...untouched, ...after].map((line) => line.replace(/^new\d+/, 'new')).toSorted(), what);
     assert.deepEqual(
@@ -121,6 +129,59 @@ test('staff change a rule, and its dates follow with their bookings', () => {
 
   assert.deepEqual(shown(withoutRule(items, 'rule', false)), ['other1 05-04 18:00 3 people']);
   assert.equal(withoutRule(items, 'rule', true).filter(({ configId }) => configId).length, 1);
+});
+
+test('what has begun stays as it is when its rule moves, and nobody moves to another day', () => {
+  const zone = 'Europe/Berlin';
+  const everyDay = [0, 1, 2, 3, 4, 5, 6];
+  const cases: [now: string, days: number[], to: string, today: string[]][] = [
+    ['a class is on', [1], '18:30', ['18:00']],
+    ['a class is on', everyDay, '17:30', ['18:00']],
+    ['it is over', [1], '22:0', ['18:00']],
+    ['tonight is still to come', everyDay, '18:30', ['18:30']],
+    ['tonight is still to come', everyDay, '5:30', ['18:00']],
+  ];
+  const moments = {
+    'a class is on': '2027-05-03T16:20Z',
+    'it is over': '2027-05-03T18:00Z',
+    'tonight is still to come': '2027-05-03T10:00Z',
+  };
+  for (const [when, days, startTime, today] of cases) {
+    let n = 0;
+    const before = rule(days);
+    const items = occurrencesOf([before], zone, new Date('2027-05-03T08:00Z'), () => `${++n}`);
+    const now = new Date(moments[when as keyof typeof moments]);
+    const daysOf = (all: BookableItem[]) => shown(all).map((line) => line.slice(0, -6));
+    for (const old of ['reconcile', 'retain', 'delete'] as const) {
+      const after = withRule(items, { rule: rule(days, { startTime }), before }, old, zone, now, () => `new${++n}`);
+      const what = `${when}, ${days.length} days, ${startTime}, ${old}`;
+      if (old === 'reconcile') assert.deepEqual(daysOf(after), daysOf(items), what);
+      const its = after.filter((item) => item.configId && shown([item])[0]!.includes('05-03'));
+      if (old === 'reconcile' || !when.startsWith('tonight')) assert.deepEqual(its.map((item) => shown([item])[0]!.slice(-5)), today, what); // prettier-ignore
+    }
+  }
+});
+
+test('what staff have changed for one date outlasts a change of its rule', () => {
+  const zone = 'Europe/Berlin';
+  const now = new Date('2027-05-03T10:00Z');
+  const before = rule([1], { price: 20, capacity: 14, filterIds: [] });
+  const [first, second, holiday, ...others] = occurrencesOf([before], zone, now, () => 'old') as [BookableItem, BookableItem, BookableItem];
+  const special = { name: 'With Ben', price: 0, capacity: 5 };
+  const items = [first, { ...second, ...special, description: '', filterIds: undefined }, { ...holiday, full: true }, ...others];
+  const to = { price: 25, description: 'Bring a towel', filterIds: ['evening'] };
+  for (const [more, old] of [
+    [{}, 'stay'],
+    [{ startTime: '19:0' }, 'reconcile'],
+    [{ startTime: '19:0' }, 'retain'],
+    [{ startTime: '19:0' }, 'delete'],
+  ] as const) {
+    const after = withRule(items, { rule: { ...before, ...to, ...more }, before }, old, zone, now, () => 'new');
+    const its = after.filter(({ configId }) => configId);
+    assert.deepEqual(its.map(({ full }) => full), [false, false, true, false, false, false], `${old}: the holiday stays one`); // prettier-ignore
+    assert.partialDeepStrictEqual(its[0], { name: 'yoga', capacity: 14, ...to });
+    if (old === 'stay' || old === 'reconcile') assert.partialDeepStrictEqual(its[1], { ...to, ...special });
+  }
 });
 
 test('a date becomes a rule, and takes those like it along', () => {

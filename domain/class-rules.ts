@@ -9,6 +9,7 @@ import {
   newRule,
 } from './bookables.ts';
 import { dayjs } from './dates.ts';
+import { textOf } from './encoding.ts';
 import { minutesOf, splitTime } from './opening-hours.ts';
 import { midnightAt, momentOf, sameTimeIn, shownAt } from './time-zones.ts';
 
@@ -28,6 +29,16 @@ const sharedByRule = (rule: BookableRule) => ({
   requiredGroups: [...(rule.requiredGroups ?? [])],
   restrictedGroups: [...(rule.restrictedGroups ?? [])],
 });
+
+const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length);
+const isSame = (a: unknown, b: unknown) => (isEmpty(a) ? isEmpty(b) : textOf(a) === textOf(b));
+
+/** A date after its rule was changed. What staff have changed for this date alone stays. */
+function following(item: BookableItem, rule: BookableRule, before: BookableRule): BookableItem {
+  const old: Partial<BookableItem> = sharedByRule(before);
+  const fields = Object.entries(sharedByRule(rule)) as [keyof typeof old, unknown][];
+  return { ...item, ...Object.fromEntries(fields.filter(([field]) => isSame(item[field], old[field]))) };
+}
 
 /** Start and end on the next such weekday (0 is Sunday), today included even if it is over, plus `week` weeks. */
 function nextTimes(weekday: number, time: string | null, duration: number, zone: string, now: Date, week = 0) {
@@ -101,45 +112,87 @@ export type OldDates = 'stay' | 'reconcile' | 'retain' | 'delete';
 const timesOf = ({ days, startTime, duration }: BookableRule) => `${days.map(({ selected }) => selected)} ${startTime} ${duration}`;
 export const hasSameTimes = (a: BookableRule, b: BookableRule) => timesOf(a) === timesOf(b);
 
-/** Future dates of a rule that it wouldn't make any more, one that is running included. */
+const hasBegun = ({ startTime }: BookableItem, now: Date) => !!startTime && startTime <= now;
+
+/** Dates of a rule that are still to come, and that it wouldn't make any more. */
 export const outdatedBy = (rule: BookableRule, items: readonly BookableItem[], zone: string, now: Date) =>
   missingIn(
-    items.filter(({ configId, endTime }) => configId === rule.id && endTime && endTime > now),
+    items.filter((item) => item.configId === rule.id && item.startTime && !hasBegun(item, now)),
     occurrencesOf([rule], zone, now, () => ''),
   );
 
+/** A rule as it is now, and as it was before; null if it is new. */
+export interface RuleChange {
+  rule: BookableRule;
+  before: BookableRule | null;
+}
+
 /** The dates of a class after a rule was added or changed. Dates that still fit keep their id, and so their bookings. */
-export function withRule(items: readonly BookableItem[], rule: BookableRule, old: OldDates, zone: string, now: Date, newId: () => string) {
-  const shared = sharedByRule(rule);
-  const shares = items.map((item) => (item.configId === rule.id ? { ...item, ...shared } : item));
-  return inStep(shares, rule, old, zone, now, newId);
+export function withRule(
+  items: readonly BookableItem[],
+  { rule, before }: RuleChange,
+  old: OldDates,
+  zone: string,
+  now: Date,
+  newId: () => string,
+) {
+  const follow = items.map((item) => (before && item.configId === rule.id ? following(item, rule, before) : item));
+  return inStep(follow, rule, old, zone, now, newId);
 }
 
 function inStep(items: readonly BookableItem[], rule: BookableRule, old: OldDates, zone: string, now: Date, newId: () => string) {
   const made = occurrencesOf([rule], zone, now, newId);
   if (old === 'stay') return byStart([...items, ...dueIn(made, items)]);
-  const outdated = new Set(outdatedBy(rule, items, zone, now));
-  const added = missingIn(made, items);
-  const before = old === 'reconcile' ? nearest([...outdated], added) : new Map<BookableItem, BookableItem>();
+
+  const days = new Map([...items, ...made].map((item) => [item, item.startTime ? midnightAt(item.startTime, zone) : 0]));
+  const dayOf = (item: BookableItem) => days.get(item)!;
+  const on = (one: BookableItem, among: readonly BookableItem[]) => among.filter((item) => dayOf(item) === dayOf(one));
+  const its = items.filter(({ configId }) => configId === rule.id);
+  /** On a holiday, a new date is closed like those that were there before. */
+  const isOff = (one: BookableItem) => {
+    const there = [on(one, its), on(one, items)].find(({ length }) => length);
+    return !!there?.every(({ full }) => full);
+  };
+  const [over, toCome] = [made.filter((one) => hasBegun(one, now)), made.filter((one) => !hasBegun(one, now))];
+  const begun = its.filter((item) => hasBegun(item, now));
+  const added = missingIn(toCome, items).filter((one) => !on(one, begun).length);
+  // Nobody can come to this morning's any more: who has booked tonight's keeps it
+  const isTooLate = (item: BookableItem) => old === 'reconcile' && on(item, over).length > 0;
+  const outdated = new Set(outdatedBy(rule, items, zone, now).filter((item) => !isTooLate(item)));
+  const before = old === 'reconcile' ? successors([...outdated], added, dayOf) : new Map<BookableItem, BookableItem>();
   return byStart([
     ...items.filter((item) => !outdated.has(item)),
     ...(old === 'retain' ? [...outdated].map((item) => ({ ...item, configId: null })) : []),
-    ...added.map((item) => ({ ...item, ...before.get(item), startTime: item.startTime, endTime: item.endTime })),
+    ...added.map((item) => {
+      const { startTime, endTime } = item;
+      const was = before.get(item);
+      return { ...item, ...was, startTime, endTime, full: !!was?.full || isOff(item) };
+    }),
   ]);
 }
 
-/** Pairs new dates with old ones, whose id they keep. The closest pair first, so that no booking moves by a week. */
-function nearest(old: readonly BookableItem[], added: readonly BookableItem[]) {
-  const pairs = old.flatMap((from) =>
-    added.map((to) => ({ from, to, away: Math.abs(from.startTime!.getTime() - to.startTime!.getTime()) })),
-  );
+/** By how many days a date can move, the nearest first. No booking moves by a week. */
+const moves = [1, -1, 2, -2, 3, -3, 4, -4, 5, -5, 6, -6];
+
+/**
+ * New dates with the old ones whose id they keep: the one of the same day, else all of a weekday move by as many days, so that nobody is
+ * left over.
+ */
+function successors(old: readonly BookableItem[], added: readonly BookableItem[], dayOf: (item: BookableItem) => number) {
   const found = new Map<BookableItem, BookableItem>();
-  const gone = new Set<BookableItem>();
-  for (const { from, to } of pairs.sort((a, b) => a.away - b.away)) {
-    if (found.has(to) || gone.has(from)) continue;
-    found.set(to, from);
-    gone.add(from);
-  }
+  const movedBy = (days: number) => {
+    const taken = new Set(found.values());
+    const free = new Map(added.flatMap((to) => (found.has(to) ? [] : [[dayOf(to), to]])));
+    return old.flatMap((from) => {
+      const to = taken.has(from) ? undefined : free.get(dayOf(from) + days * day);
+      return to ? [[to, from] as const] : [];
+    });
+  };
+  let pairs = movedBy(0);
+  do {
+    for (const [to, from] of pairs) found.set(to, from);
+    pairs = moves.map(movedBy).reduce((best, other) => (other.length > best.length ? other : best));
+  } while (pairs.length);
   return found;
 }
 

@@ -55,6 +55,7 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   const itsNumber = () => datesOf(stored(business)).find((item) => item.id === booked.id)?.number;
   await until(() => itsNumber() === 4);
   await sam.tap('Done');
+  await sam.see('4 people have booked them.');
   await sam.tap('Reconcile Old Items');
   await sam.tap('Save');
   await sam.see('Saved bookable');
@@ -70,7 +71,9 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   await sam.fill('Duration (mins)', '45');
   await sam.fill('Start Time', '2030-05-07T10:00');
   await sam.see('until Tue 7 May 2030, 10:45 AM AEST');
+  await sam.see(/^Add$/);
   await sam.fill('Number', '3');
+  await sam.seeNoMore(/^Add$/);
   await sam.tap('Generate 3');
   await sam.tap('Save');
   await until(() => datesOf(stored(business)).length > 14);

@@ -44,7 +44,10 @@ journey('a member finds a class, sees what they have booked already, and picks t
     yoga: {
       type: 'recurring',
       recurringOptions: { eventMaxCapacity: null, bookableItems: classes },
-      bookableItemFilters: [{ ...newItemFilter('odd'), name: 'Odd' }],
+      bookableItemFilters: [
+        { ...newItemFilter('odd'), name: 'Odd' },
+        { ...newItemFilter('none'), name: 'Beginners' },
+      ],
     },
     elsewhere: { availableAt: 'nowhere' },
     full: { type: 'event', eventOptions: { ...newBookable().eventOptions, full: true } },
@@ -84,6 +87,10 @@ journey('a member finds a class, sees what they have booked already, and picks t
   await anna.seeDisabled('Proceed');
 
   await anna.tap('Class 10.');
+  await anna.tap('Beginners');
+  await anna.see('There is nothing of this kind at the moment.');
+  await anna.tap('Show all');
+  await anna.see('Class 10.');
   await anna.tap('Odd');
   await anna.seeNoMore('Class 10.');
   assert.deepEqual(await listed(), ['Class 1.', 'Class 3.', 'Class 5.', 'Class 7.', 'Class 9.', 'Class 11.']);

@@ -250,12 +250,13 @@ journey('a class of ten is called off in three taps: everybody is told and paid 
   await sam.seeNoMore('Confirmed');
   assert.partialDeepStrictEqual(documents.read(`users/${anna.uid}/bookings/anna`), { status: 'cancelled', refundedAmount: 20 });
 
-  // The editor asks, too
-  await book('kim', { uid: anna.uid });
+  // The editor asks, too, and counts the same people
+  await book('kim', { uid: anna.uid, number: 3 });
   await sam.open('#/bookables/manager/yoga');
   await sam.tap('Delete');
+  await sam.see('3 people have booked');
   await sam.tap('Delete');
-  await sam.see('1 person has booked');
+  await sam.see('3 people have booked');
   await sam.tap('Go back');
   await sam.tap('Restrict');
   await sam.tap('Disabled');

@@ -35,7 +35,7 @@ import { ModalHeaderComponent } from './modal-header.component';
         }
       </ng-container>
       <ng-container end>
-        @if (its.isNew) {
+        @if (its.isNew && !series()) {
           <ion-button strong (click)="add()">Add</ion-button>
         }
         @if (!its.isNew && its.kind.savedAtOnce) {
@@ -63,6 +63,8 @@ export class ElementModalComponent {
   readonly element = input.required<ElementDraft<Any>>();
   readonly rows = input<readonly FieldRow<Any>[]>();
   readonly width = input<'form' | 'grid'>('form');
+  /** Makes several out of a new one. Then the modal has a button of its own that adds them. */
+  readonly series = input<((element: Any) => Any[]) | null>(null);
   protected readonly templates = contentChildren(RowDirective);
 
   /** A new one isn't in the page's draft yet. It waits for whoever adds one there again. */
@@ -89,7 +91,7 @@ export class ElementModalComponent {
   }
 
   /** Only what has all that it needs joins the list. Else people are led to what is missing. */
-  protected async add(): Promise<boolean> {
+  async add(): Promise<boolean> {
     const { add, form, kind, record } = this.element();
     const [problem] = form().errorSummary();
     if (problem) {
@@ -101,7 +103,8 @@ export class ElementModalComponent {
     }
     const made = await kind.made?.(record());
     if (made === null) return false;
-    add([{ ...record(), ...made }]);
+    const whole = { ...record(), ...made };
+    add(this.series()?.(whole) ?? [whole]);
     this.noteTyped();
     await this.overlays.closeModal(undefined, made && 'made');
     return true;

@@ -106,7 +106,7 @@ export class SingleInstaller {
     const record = signal<BookableRecord>({ ...newBookable(), ...(copy(asset.asset) as BookableRecord), recurranceConfigs: [] });
     const zone = () => knownZone(this.locations.returnTimeZone(this.auth.getCurrentActiveLocationLid()));
     // There are no dates yet that would have to follow it
-    const { afterEdit: _, ...kind } = ruleKind({ record, zone, groups: this.groups, money: String }, this.overlays);
+    const { afterEdit: _, ...kind } = ruleKind({ record, zone, groups: this.groups, money: String }, this.overlays, async () => '');
     const made = signal<readonly Data[] | null>([]);
     await openElement(kind as never, made, null, this.injector);
     return made() as BookableRule[];

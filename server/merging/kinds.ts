@@ -1,5 +1,7 @@
 import { autoprocessorsPath } from '#domain/automations';
 import { placeholdersPath } from '#domain/bookables';
+import { type BookingRecord, isToCome } from '#domain/bookings';
+import { peopleOf } from '#domain/capacity';
 import { features } from '#domain/collections';
 import type { Condition, Data, Write } from '#domain/documents';
 import { engagersPath } from '#domain/engagements';
@@ -27,6 +29,10 @@ export interface Told {
   /** Below members, who are counted. Otherwise the records are. */
   group?: true;
   where(id: string, now: Date): Condition[];
+  /** What else counts, where one search doesn't find all. */
+  orWhere?(id: string): Condition[];
+  /** For how many people a record stands, where not only members are counted. */
+  people?(record: Data, now: Date): number;
   says: [one: string, several: string];
   /** What becomes of that. */
   after: string;
@@ -183,12 +189,9 @@ export const kinds: readonly Kind[] = [
     tells: [
       {
         collection: () => 'bookings',
-        group: true,
-        where: (id, now) => [
-          is('bookableId', id),
-          { field: 'status', op: 'in', value: ['request', 'confirmed'] },
-          { field: 'startTime', op: '>', value: now },
-        ],
+        where: (id, now) => [is('bookableId', id), { field: 'startTime', op: '>', value: now }],
+        orWhere: (id) => [is('bookableId', id), is('startTime', null)],
+        people: (booking, now) => (isToCome(booking as BookingRecord, now) ? peopleOf(booking) : 0),
         says: ['has booked #', 'have booked #'],
         after: 'Their bookings stay as they are, unless you cancel them.',
       },

@@ -217,11 +217,24 @@ export function addMerging(business: Business) {
     return [{ has: `${capital(name)} is used in ${inWords.format(all)}.`, after: 'Look there when it is gone.' }];
   }
 
-  async function tell({ collection, group, where, says, after }: Kind['tells'][number], id: string, name: string) {
-    const paths = await all(collection(id), group, where(id, clock.now()));
-    const count = group ? new Set(paths.filter(isOfMember).map(uidIn)).size : paths.length;
+  async function heldBy({ collection, group, where, orWhere }: Kind['tells'][number], id: string): Promise<string[]> {
+    const searches = [where(id, clock.now()), ...(orWhere ? [orWhere(id)] : [])];
+    return (await Promise.all(searches.map((its) => all(collection(id), group, its)))).flat();
+  }
+
+  async function sumOf(paths: readonly string[], people: (record: Data, now: Date) => number): Promise<number> {
+    let sum = 0;
+    await inBatches(paths, (path) => void (sum += people(documents.read(path) ?? {}, clock.now())));
+    return sum;
+  }
+
+  async function tell(held: Kind['tells'][number], id: string, name: string) {
+    const { group, people, says, after } = held;
+    const paths = await heldBy(held, id);
+    const count = people ? await sumOf(paths, people) : group ? new Set(paths.filter(isOfMember).map(uidIn)).size : paths.length;
     if (!count) return [];
-    const [number, words] = count === 1 ? [group ? '1 person' : '1', says[0]] : [group ? `${count} people` : count, says[1]];
+    const unit = group || people ? (count === 1 ? ' person' : ' people') : '';
+    const [number, words] = [`${count}${unit}`, says[count === 1 ? 0 : 1]];
     return [{ has: `${number} ${words.replace('#', () => name)}.`, after }];
   }
 }

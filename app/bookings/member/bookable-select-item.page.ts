@@ -86,7 +86,7 @@ export class BookableSelectItem {
     params: () => (this.auth.viewerKnown() ? { id: this.bid(), groups: this.auth.mygroups(), day: this.visit() } : undefined),
     loader: ({ params: { id } }) => this.codes.automatic({ kind: 'bookable', id }),
   });
-  private readonly all = computed(() => {
+  protected readonly all = computed(() => {
     const bookable = this.bookable();
     if (!bookable) return [];
     const code = this.code.hasValue() ? this.code.value() : null;

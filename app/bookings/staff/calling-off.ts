@@ -13,23 +13,34 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 /** With more values a query is refused. */
 const mostCompared = 1000;
 
+/** Finds who still comes to these dates of a class, or to all of a bookable (null), or waits for a place there. */
+export function whoComes() {
+  const database = inject(DATABASE);
+
+  return async ({ id, type, eventOptions }: BookableRecord, dates: readonly string[] | null): Promise<BookingRecord[]> => {
+    const all = database.collection<BookingRecord>('bookings').where('bookableId', '==', id);
+    const its = dates && dates.length <= mostCompared ? all.where('bookableItemId', 'in', dates) : all;
+    const isTimeless = type === 'event' && !eventOptions.startTime;
+    const found = await (isTimeless ? its.where('startTime', '==', null) : its.where('startTime', '>', new Date())).get();
+    return found.filter((booking) => isToCome(booking, new Date()) && (!dates || dates.includes(booking.bookableItemId)));
+  };
+}
+
+export function peopleHaveBooked(bookings: readonly BookingRecord[]): string {
+  const people = bookings.reduce((sum, booking) => sum + peopleOf(booking), 0);
+  return people > 1 ? `${people} people have booked` : people ? '1 person has booked' : 'Nobody has booked';
+}
+
 /**
  * Asks what becomes of the people who have booked what staff are about to disable or delete: these dates of a class, or all of a bookable
  * (null). Gives false when staff think better of it, and "cancelled" when it is disabled by now and everybody is told.
  */
 export function callingOff() {
-  const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
   const overlays = inject(Overlays);
   const money = moneyWriter();
   const payments = inject(PaymentService);
-
-  function bookingsOf({ id, type, eventOptions }: BookableRecord, dates: readonly string[] | null): Promise<BookingRecord[]> {
-    const all = database.collection<BookingRecord>('bookings').where('bookableId', '==', id);
-    const its = dates && dates.length <= mostCompared ? all.where('bookableItemId', 'in', dates) : all;
-    const isTimeless = type === 'event' && !eventOptions.startTime;
-    return (isTimeless ? its.where('startTime', '==', null) : its.where('startTime', '>', new Date())).get();
-  }
+  const bookingsOf = whoComes();
 
   function toDo({ owed, paymentMethod, isTold, ...person }: LeftByHand, bookable: BookableRecord): string {
     const refund = owed ? `give back ${money(owed, bookable)}${paymentMethod ? ` (${paymentMethod})` : ''}` : '';
@@ -39,19 +50,14 @@ export function callingOff() {
   return async (bookable: BookableRecord, dates: readonly string[] | null, zone: string): Promise<'cancelled' | 'kept' | false> => {
     if (dates && !dates.length) return 'kept';
     let booked: BookingRecord[] = [];
-    const found = overlays.busy(async () => {
-      booked = (await bookingsOf(bookable, dates)).filter(
-        (booking) => isToCome(booking, new Date()) && (!dates || dates.includes(booking.bookableItemId)),
-      );
-    });
+    const found = overlays.busy(async () => void (booked = await bookingsOf(bookable, dates)));
     if (!(await feedback.saved(found))) return false;
     if (!booked.length) return 'kept';
 
-    const people = booked.reduce((sum, booking) => sum + peopleOf(booking), 0);
     const [date] = dates?.length === 1 ? itemsOf(bookable).filter(({ id }) => id === dates[0]) : [];
     const what = date ? `${date.name}, ${dateText(date.startTime, zone)}` : dates ? `${bookable.name} on these dates` : bookable.name;
     const { role } = await overlays.ask({
-      header: people === 1 ? '1 person has booked' : `${people} people have booked`,
+      header: peopleHaveBooked(booked),
       subHeader: what,
       message:
         'If you cancel for all, everybody with an account is told. What was paid by card in the app or with points goes back. You read next whom to tell or pay back yourself.',

@@ -86,8 +86,8 @@ export class ItemCardComponent {
   readonly disable = output<string>();
 
   protected readonly past = computed(() => {
-    const [first] = this.entry().bookings;
-    return !!first && isPast(first, everyMinute());
+    const { item, bookings } = this.entry();
+    return !!bookings.length && isPast({ endTime: item.endTime ?? bookings[0]!.endTime }, everyMinute());
   });
   /** The date of a class that is still to come, as it is by now. */
   protected readonly upcoming = computed(() => {

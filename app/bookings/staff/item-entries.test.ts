@@ -30,6 +30,16 @@ test('a class has a card for each date, also for one that is gone, and what is h
   assert.deepEqual(cards(null, yoga('event', evening, early)), ['noon', 'evening', 'early'], 'tickets stay in their order');
 });
 
+test('staff read when a class is and what it is called by now', () => {
+  const [old, now] = [item('noon', 12), { ...item('noon', 18), name: 'With Ben' }];
+  const cancelled = booking('c', old, { status: 'cancelled', startTime: at(12) });
+  const bookings = [cancelled, booking('a', old, { startTime: at(18), endTime: at(19) })];
+  const shown = (...items: BookableItem[]) =>
+    calculateDisplay(yoga('recurring', ...items), bookings, null).map(({ item: { name, startTime } }) => [name, startTime]);
+  assert.deepEqual(shown(now), [['With Ben', at(18)]]);
+  assert.deepEqual(shown(), [['noon', at(18)]], 'moved, then deleted');
+});
+
 test('people are counted, not bookings, against what the class holds by now', () => {
   const small = item('noon', 12, 2);
   const bookings = [booking('a', small, { number: 3 }), booking('b', small), booking('c', small, { status: 'request' })];

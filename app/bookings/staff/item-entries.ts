@@ -7,7 +7,6 @@ type Bookings = readonly BookingRecord[];
 /** One date of a class or one ticket, with who comes. */
 export interface ItemEntry {
   id: string;
-  /** As it was when the first of them booked. */
   item: BookableItem;
   bookings: Bookings;
 }
@@ -21,15 +20,25 @@ export const isPast = ({ endTime }: Pick<BookingRecord, 'endTime'>, now: Date): 
 export const isNow = ({ startTime, endTime }: Pick<BookingRecord, 'startTime' | 'endTime'>, now: Date): boolean =>
   !!startTime && !!endTime && startTime < now && now < endTime;
 
-const returnBookingsByItem = (bookings: Bookings): ItemEntry[] =>
+/** As the bookable has it by now. */
+export const getLatestItem = (bookable: BookableRecord, item: BookableItem): BookableItem =>
+  itemsOf(bookable).find(({ id }) => id === item.id) ?? item;
+
+/** What somebody has booked. When a date moves, its bookings follow, but not the copies in them: those tell of one that is gone. */
+const itemOf = (bookable: BookableRecord, { bookableItem, startTime, endTime }: BookingRecord): BookableItem =>
+  getLatestItem(bookable, bookableItem.startTime && startTime ? { ...bookableItem, startTime, endTime } : bookableItem);
+
+const returnBookingsByItem = (bookable: BookableRecord, bookings: Bookings): ItemEntry[] =>
   [...new Set(bookings.map(({ bookableItemId }) => bookableItemId))].map((id) => {
     const group = bookings.filter(({ bookableItemId }) => bookableItemId === id);
-    return { id, item: group[0]!.bookableItem, bookings: group };
+    // The time of a cancelled one stays as it was
+    const [first] = [...group.filter(({ status }) => status !== 'cancelled'), ...group];
+    return { id, item: itemOf(bookable, first!), bookings: group };
   });
 
 /** Those that somebody has booked, and all others that the bookable has. `since` leaves out dates whose bookings aren't listed either. */
 export function calculateDisplay(bookable: BookableRecord, bookings: Bookings, since: Date | null): ItemEntry[] {
-  const booked = returnBookingsByItem(bookings);
+  const booked = returnBookingsByItem(bookable, bookings);
   const others = itemsOf(bookable)
     .filter(({ id, startTime }) => !booked.some((entry) => entry.id === id) && !(since && startTime && startTime <= since))
     .map((item): ItemEntry => ({ id: item.id, item, bookings: [] }));
@@ -37,10 +46,6 @@ export function calculateDisplay(bookable: BookableRecord, bookings: Bookings, s
   if (bookable.type !== 'recurring') return entries;
   return entries.toSorted((a, b) => (a.item.startTime?.getTime() ?? 0) - (b.item.startTime?.getTime() ?? 0));
 }
-
-/** As the bookable has it by now. */
-export const getLatestItem = (bookable: BookableRecord, item: BookableItem): BookableItem =>
-  itemsOf(bookable).find(({ id }) => id === item.id) ?? item;
 
 /** Who sent it first stands first. */
 export const returnBookingArrayByStatus = (status: BookingRecord['status'], bookings: Bookings): BookingRecord[] =>

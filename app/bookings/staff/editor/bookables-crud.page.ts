@@ -31,7 +31,7 @@ import { DATABASE } from '../../../platform/hosts';
 import { Overlays } from '../../../platform/overlays/overlays.service';
 import { BookablesService } from '../../bookables.service';
 import { bookableCollections } from '../bookable-collections';
-import { callingOff } from '../calling-off';
+import { callingOff, peopleHaveBooked, whoComes } from '../calling-off';
 import { bookableTabs, help } from './bookable-tabs';
 import { classKind, isPast } from './item-kinds';
 import { ruleKind } from './rule-kind';
@@ -193,6 +193,14 @@ export class BookablesCrud {
   private readonly price = (price: number | null | undefined) => this.money(price, this.draft.record());
   private readonly around = { record: this.draft.record, zone: this.zone, groups: groupChoices(), money: this.price };
   private readonly callOff = callingOff();
+  private readonly whoComes = whoComes();
+  private readonly booked = async (dates: readonly string[]) => {
+    const stored = this.draft.state() === 'ready' && this.draft.stored();
+    if (!stored) return '';
+    // The rule has changed already: without the answer, its dates still have to follow
+    const found = await this.overlays.busy(() => this.whoComes(stored, dates).catch(() => null));
+    return found ? `${peopleHaveBooked(found)} them.` : 'Who has booked them can’t be seen at the moment.';
+  };
   protected readonly beforeSave = async () => {
     const stored = this.draft.state() === 'ready' && this.draft.stored();
     return !stored || !!(await this.callOff(stored, calledOff(stored, this.draft.record()), this.zone()));
@@ -217,7 +225,7 @@ export class BookablesCrud {
       return from === to ? {} : timesOnOtherClocks(bookable, { from, to, now: new Date() });
     },
     segments: orNone(recordChoices(features.segments.items)),
-    rule: ruleKind(this.around, this.overlays) as Any,
+    rule: ruleKind(this.around, this.overlays, (dates) => this.booked(dates)) as Any,
     date: classKind(this.around, this.showsPast) as Any,
     collectionRow: { ...this.draft.collectionRow, label: 'Switch Collection' },
     hasClasses: () => this.bookables.bookables().some(({ recurranceConfigs }) => recurranceConfigs?.length),

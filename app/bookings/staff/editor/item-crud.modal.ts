@@ -34,7 +34,7 @@ const most = 366;
   ],
   template: `
     @let its = element();
-    <app-element-modal [element]="its">
+    <app-element-modal #modal [element]="its" [series]="count() > 1 ? series : null">
       <ng-template appRow="startTime">
         <app-start-field [start]="$any(its.form.startTime)" [end]="$any(its.form.endTime)" [zone]="kind().zone()" />
       </ng-template>
@@ -62,7 +62,7 @@ const most = 366;
               You can manually generate a number of recurrences rather than using a "Recurring" to generate them. Increase the number below,
               select an interval and press "generate".
             </p>
-            <ion-button expand="block" fill="outline" [disabled]="!its.form().valid()" (click)="addRecurringBookableItemsRepeat()">
+            <ion-button expand="block" fill="outline" [disabled]="!its.form().valid()" (click)="modal.add()">
               <ion-icon slot="start" name="repeat" aria-hidden="true" />Generate {{ count() > 1 ? count() : '' }}
             </ion-button>
           </div>
@@ -96,11 +96,8 @@ export class ItemCrudModal {
   protected readonly number = signal(1);
   protected readonly count = computed(() => Math.min(most, Math.floor(this.number()) || 1));
 
-  protected addRecurringBookableItemsRepeat() {
-    const { add, record } = this.element();
-    add(seriesOf(record(), this.count(), this.interval() as keyof typeof repeats, this.kind().zone(), newId));
-    return this.overlays.closeModal();
-  }
+  protected readonly series = (first: BookableItem) =>
+    seriesOf(first, this.count(), this.interval() as keyof typeof repeats, this.kind().zone(), newId);
 
   protected async useBaseRule() {
     const sure = await this.overlays.confirm(

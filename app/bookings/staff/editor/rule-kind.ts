@@ -37,8 +37,11 @@ export const weeklyRule = (zone: () => string) =>
     tidied: ({ duration }, before) => (duration > 0 ? {} : { duration: before?.duration || 60 }),
   }) satisfies Partial<ElementKind<BookableRule>>;
 
+/** Says how many people have booked these dates, for a question. */
+type Booked = (dates: readonly string[]) => Promise<string>;
+
 /** The weekly rules of a class. Its dates follow each change of them. */
-export function ruleKind(its: Around, overlays: Overlays): ElementKind<BookableRule> {
+export function ruleKind(its: Around, overlays: Overlays, booked: Booked): ElementKind<BookableRule> {
   const items = () => its.record().recurringOptions.bookableItems;
   const change = (to: (items: BookableItem[]) => BookableItem[]) =>
     its.record.update((bookable): BookableRecord => {
@@ -64,9 +67,9 @@ export function ruleKind(its: Around, overlays: Overlays): ElementKind<BookableR
 
     async afterEdit(rule, before) {
       const isMoved = before && !hasSameTimes(rule, before);
-      const old = isMoved ? outdatedBy(rule, items(), its.zone(), new Date()).length : 0;
-      const choice = old ? await askAboutOld(overlays, old) : isMoved ? 'retain' : 'stay';
-      change((all) => withRule(all, rule, choice, its.zone(), new Date(), newId));
+      const old = isMoved ? outdatedBy(rule, items(), its.zone(), new Date()).map(({ id }) => id) : [];
+      const choice = old.length ? await askAboutOld(overlays, old.length, await booked(old)) : isMoved ? 'retain' : 'stay';
+      change((all) => withRule(all, { rule, before }, choice, its.zone(), new Date(), newId));
     },
 
     async beforeDelete({ id }) {
@@ -86,11 +89,11 @@ export function ruleKind(its: Around, overlays: Overlays): ElementKind<BookableR
   };
 }
 
-async function askAboutOld(overlays: Overlays, number: number): Promise<OldDates> {
+async function askAboutOld(overlays: Overlays, number: number, booked: string): Promise<OldDates> {
   const { role } = await overlays.ask({
     header: 'Rule Items',
     message:
-      `Your rule change has removed or changed start/end times for ${number} bookable items previously created by the rule. \n\n ` +
+      `Your rule change has removed or changed start/end times for ${number} bookable items previously created by the rule. ${booked}\n\n ` +
       'Would you like to delete those items automatically or retain them and create the new items as well, or reconcile to adjust the old ' +
       'items to the new times.',
     cssClass: 'keeps-line-breaks',
