@@ -213,9 +213,15 @@ journey('who cancels what was paid in cash asks staff for it, who read of it unt
 });
 
 journey('staff delete a class, leave its bookings, and still see who comes', async (start) => {
-  const book = await studio(start, 'recurring', { name: 'Pilates', startTime: inMinutes(60), endTime: inMinutes(120) });
+  const time = { startTime: inMinutes(60), endTime: inMinutes(120) };
+  const book = await studio(start, 'recurring', { name: 'Pilates', ...time });
   await book('kim', { uid: (await start.business.member()).uid });
-  const sam = await start.person('staff', { at: '#/bookables/manager/yoga', width: 1280 });
+  const sam = await start.person('staff', { at: '#/staffDetailBooking?id=kim', width: 1280 });
+  await sam.see('Pilates');
+  const renamed = [{ id: 'one', name: 'Pilates with Ben', price: 20, ...time }];
+  await start.business.documents.write([set(`${bookablesPath}/yoga`, { recurringOptions: { bookableItems: renamed } })]);
+  await sam.see('Pilates with Ben');
+  await sam.open('#/bookables/manager/yoga');
   await sam.tap('Delete');
   await sam.tap('Delete');
   await sam.tap('Leave their bookings as they are');

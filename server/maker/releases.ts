@@ -56,6 +56,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Shipping methods that you keep to some countries are for addresses there. Above “Adaptive Max”, postage costs that maximum.',
       },
+      {
+        name: 'One class can differ from its weekly rule',
+        announcementNotes:
+          'What you have changed for one date, such as its price or its name, stays when you edit the rule. A date that you have called off stays closed.',
+      },
     ],
   },
   {

@@ -37,11 +37,13 @@ import { StaffPageComponent } from '../../kit/staff-page.component';
 import type { Writer } from '../../platform/documents/database';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
+import { BookablesService } from '../bookables.service';
 import { BookingService } from '../booking.service';
 import { waitlistPlace } from '../waitlist';
 import { statusColors } from './booking-row.component';
 import { BookingTimeModal } from './booking-time.modal';
 import { otherZone } from './device-zone';
+import { getLatestItem } from './item-entries';
 
 const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
 
@@ -70,6 +72,7 @@ export class BookingDetail {
   protected readonly amountPaid = amountPaid;
   private readonly askPayment = paymentQuestion();
   private readonly auth = inject(AuthService);
+  private readonly bookables = inject(BookablesService);
   private readonly bookings = inject(BookingService);
   private readonly calendar = inject(NativeCalendarService);
   private readonly database = inject(DATABASE);
@@ -94,6 +97,12 @@ export class BookingDetail {
   protected readonly booking = computed(() => (this.copy()?.bookable ? this.copy() : null));
   protected readonly loading = computed(() => !!this.copy() && !this.copy()!.archived);
   protected readonly otherZone = otherZone(() => this.booking()?.location);
+  /** As the lists have them by now. */
+  protected readonly names = computed(() => {
+    const { bookableId, bookable: copy, bookableItem } = this.booking()!;
+    const bookable = this.bookables.bookables().find(({ id }) => id === bookableId) ?? copy;
+    return { bookable: bookable.name, item: getLatestItem(bookable, bookableItem).name };
+  });
 
   protected readonly isPast = ({ startTime }: BookingRecord) => !!startTime && startTime < everyMinute();
   protected readonly showShowWaitlist = computed(() => {
