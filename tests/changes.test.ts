@@ -3,6 +3,7 @@ import { bookablesPath, itemsOf, newBookable, newClassItem, withItems } from '#d
 import { locationsPath } from '#domain/locations';
 import { newOpeningHours } from '#domain/opening-hours';
 import { newProduct, newProductCollection } from '#domain/products';
+import { type RewardProgramRecord, newRewardProgram, newRewardProgramGroup, newRule, programsPath } from '#domain/rewards';
 import { journey } from './browser.ts';
 import type { Person } from './person.ts';
 
@@ -65,6 +66,41 @@ journey('what staff have deleted is found from its list, by its name, and comes 
   await sam.tap('Product: Yoga mat');
   await revert(sam);
   assert.equal(documents.read('products/mat')!['price'], 45);
+});
+
+journey('a counter that staff have merged into another one comes back with its rules', async ({ business, person }) => {
+  const { documents } = business;
+  const rule = (selectedAssetId: string) =>
+    ({ ...newRule('earner'), earnerAssetType: 'product', selectedAssetId, selectedAssetName: selectedAssetId, earns: 2 }) as const;
+  const counter = (id: string, own: Partial<RewardProgramRecord>) =>
+    ({ type: 'set', path: `${programsPath}/${id}`, data: { ...newRewardProgram({ name: id }), id, groupId: 'all', ...own } }) as const;
+  await documents.write([
+    { type: 'set', path: 'rewardProgramGroups/all', data: { ...newRewardProgramGroup(), id: 'all', name: 'All' } },
+    counter('points', { index: 1, requiredStamps: 10, rewardProgramAssetConfigs: [rule('mat')] }),
+    counter('stamps', { index: 2, requiredStamps: 5, rewardProgramAssetConfigs: [rule('mat'), rule('tea')] }),
+  ]);
+  const rulesOf = (id: string) =>
+    (documents.read(`${programsPath}/${id}`) as RewardProgramRecord | null)?.rewardProgramAssetConfigs.map((one) => one.selectedAssetId);
+  const sam = await person('staff', { at: '#/rewardprogram/manager?collectionId=all', width: 1280 });
+  await sam.see('Stamps');
+  await sam.tap('Reorder');
+  await sam.page.getByRole('button', { name: 'Merge' }).last().click();
+  await sam.see('Select a counter to merge');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'points' }).click();
+  await sam.tap('Merge and Delete');
+  await sam.see('Merged and deleted');
+  assert.deepEqual([rulesOf('stamps'), rulesOf('points')], [undefined, ['mat', 'tea']]);
+  assert.equal(documents.read(`${programsPath}/points`)!['requiredStamps'], 10);
+
+  await documents.settled();
+  const { id } = documents.query({
+    collection: 'trackedChanges',
+    where: [{ field: 'operation', op: '==', value: 'merged' }],
+    order: [],
+  })[0]!;
+  await sam.open(`#/trackedChanges/${id}`);
+  await revert(sam);
+  assert.deepEqual([rulesOf('stamps'), rulesOf('points')], [['mat', 'tea'], ['mat']]);
 });
 
 journey('taking back a change that has made dates asks about the people who have booked them', async ({ business, person }) => {
