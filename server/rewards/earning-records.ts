@@ -7,9 +7,13 @@ import { amountIn } from '#domain/money';
 import { cameBack } from '#domain/refunds';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
 import { isMap } from '#domain/encoding';
+import { productsPath } from '#domain/products';
+import { segmentsPath } from '#domain/segments';
+import { subscribablesPath } from '#domain/subscriptions';
 import { type VisibilityRule, isVisible } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { successorOf } from '../merging/successor.ts';
 
 type Reader = Pick<Documents, 'read'>;
 
@@ -60,6 +64,16 @@ const day = 24 * hour;
 
 const timeOf = (value: unknown): number => (value instanceof Date ? value.getTime() : NaN);
 
+/** The product as it is offered by now, or the one that staff have merged it into. */
+export const productNow = (documents: Reader, product: Data | null | undefined): Data | null =>
+  product?.['id'] ? find(documents, productsPath, successorOf(documents, productsPath, product['id'])) : null;
+
+/** Those of these groups that are still there. */
+function openGroups(documents: Reader, ids: unknown): string[] {
+  const named = (Array.isArray(ids) ? ids : []).map((id) => successorOf(documents, subscribablesPath, id));
+  return named.filter((id) => [segmentsPath, subscribablesPath].some((path) => find(documents, path, id)));
+}
+
 /** Whether the business has its money for it, or wants none. */
 const isSettled = (paid: unknown, price: unknown) => !!paid || !(amountIn(price) > 0);
 
@@ -69,10 +83,10 @@ export const earningKinds: Record<string, EarningKind> = {
     path: (_uid, id) => `orders/${id}`,
     acts: ({ cart }, documents) =>
       mapsIn(cart).flatMap(({ product, quantity: times, rewardActive }): EarningAct[] => {
-        const its = find(documents, features.products.items.path, product?.id);
-        if (!its || rewardActive || !(Number.isFinite(times) && times >= 1)) return [];
-        const gives = [{ programs: its['rewardPrograms'], stamps: (its['rewardStamps'] ?? 0) * times }];
-        return [{ assetType: 'product', assetId: its['id'], times, gives }];
+        if (!product?.id || rewardActive || !(Number.isFinite(times) && times >= 1)) return [];
+        const { rewardPrograms: programs, rewardStamps: stamps } = { ...productNow(documents, product), ...product };
+        const gives = [{ programs, stamps: (stamps ?? 0) * times }];
+        return [{ assetType: 'product', assetId: successorOf(documents, productsPath, product.id), times, gives }];
       }),
     undone: cameBack,
     waits: {
@@ -85,7 +99,11 @@ export const earningKinds: Record<string, EarningKind> = {
       // a crumb of a product costs next to nothing, and opens no door
       mapsIn(cart)
         .filter(({ quantity }) => quantity >= 1)
-        .flatMap(({ product }): unknown[] => find(documents, features.products.items.path, product?.id)?.['addToGroup'] ?? []),
+        .flatMap(({ product }) => {
+          const opened = openGroups(documents, product?.addToGroup);
+          // staff may have thought of the segment after the sale
+          return opened.length ? opened : openGroups(documents, productNow(documents, product)?.['addToGroup']);
+        }),
   },
 
   bookings: {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { bookablesPath } from '#domain/bookables';
-import type { Data } from '#domain/documents';
+import type { Data, Write } from '#domain/documents';
 import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { put, testBusiness } from '../../tests/business.ts';
@@ -56,6 +56,45 @@ test('an order opens its groups and gives its stamps once it is paid, and takes 
   assert.deepEqual(await set('orders/given', { paid: true }), [2, 'course'], 'what was given before it was paid stays, and comes once');
   const old = { ...order, time: new Date('2029-01-01'), paid: true };
   assert.deepEqual(await set('orders/old', old), [2, 'course'], 'what comes back from the archive has earned long ago');
+});
+
+test('an order opens and gives what was ordered, whatever staff make of the product until it is paid', async () => {
+  await using business = await studio();
+  const { documents, set, order } = business;
+  const product = documents.read('products/course')!;
+  const refunded = { refundedAmount: 50 };
+  const changes: [what: string, writes: Write[], earned: (string | number)[]][] = [
+    ['deleted', [{ type: 'delete', path: 'products/course' }], [2, 'course']],
+    ['another one', [put('products/course', { addToGroup: ['guests'], rewardPrograms: ['visits'], rewardStamps: 7 })], [2, 'course']],
+    [
+      'merged',
+      [{ type: 'delete', path: 'products/course' }, put('products/other', { addToGroup: ['guests'], mergedFrom: 'course' })],
+      [2, 'course'],
+    ],
+    [
+      'for another segment, as the one of last year is gone',
+      [{ type: 'delete', path: `${segmentsPath}/course` }, put('products/course', { addToGroup: ['guests'] })],
+      [2, 'guests'],
+    ],
+  ];
+  for (const [id, writes, earned] of changes) {
+    await documents.write([put('products/course', product)]);
+    await set(`orders/${id}`, order);
+    await documents.write(writes);
+    assert.deepEqual(await set(`orders/${id}`, { paid: true }), earned, id);
+    assert.deepEqual(await set(`orders/${id}`, refunded), [0], id);
+  }
+
+  await documents.write([put('products/course', {})]);
+  await set('orders/early', order);
+  await documents.write([put('products/course', { ...product, addToGroup: ['guests'] })]);
+  assert.deepEqual(await set('orders/early', { paid: true }), [0, 'guests'], 'staff have added the segment later');
+  await set('orders/early', refunded);
+
+  const [line] = order.cart;
+  const archived = { ...order, stockTaken: true, cart: [{ ...line, product: { id: 'course', addToGroup: ['runners'] } }] };
+  await documents.write([put(`${segmentsPath}/runners`, newSegment({ name: 'runners' })), put('orders/archived', archived)]);
+  assert.deepEqual((await set('orders/archived', { paid: true })).slice(1), ['runners'], 'what comes back from the archive is as it was');
 });
 
 test('a booking opens its group once it is confirmed, and gives its stamps when it is paid or begins', async () => {

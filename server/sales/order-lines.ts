@@ -3,8 +3,10 @@
 import { cartPath, choiceOf } from '#domain/cart';
 import type { Data } from '#domain/documents';
 import { type CartLineRecord, type OrderRecord, type SoldProduct, linePrice, lineTax } from '#domain/orders';
+import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
+import { productNow } from '../rewards/earning-records.ts';
 import { amountProblem, choiceProblemOf } from './cart.ts';
 import { claimTerms } from './claims.ts';
 import { judgeLineDiscount } from './discounts.ts';
@@ -41,7 +43,7 @@ function judgeLine(sale: MemberSale, line: CartLineRecord) {
   const priced = { ...stored, product: { ...product, ...claimTerms(claim, quantity) }, discountActive, rewardActive };
   const price = linePrice(priced);
   const tax = lineTax({ product, price: price.price }, sale.taxRate);
-  return { line: { ...priced, ...price, tax }, claim, isReserved: !!reserved };
+  return { line: withGains(sale.documents, { ...priced, ...price, tax }), claim, isReserved: !!reserved };
 }
 
 /** The same line as it was when the payment began. */
@@ -61,4 +63,12 @@ function judgeRepeated(cart: readonly CartLineRecord[]) {
   const discounted = cart.filter(({ discountActive }) => discountActive).map(({ product }) => choiceOf(product));
   const twice = cart.find(({ product }) => discounted.indexOf(choiceOf(product)) !== discounted.lastIndexOf(choiceOf(product)));
   if (twice) refuse(`"${twice.product.title}" is in your cart twice. Please remove one of them.`);
+}
+
+/** What a line opens and gives when it is paid, whatever staff make of the product until then. */
+export function withGains<Line extends Pick<CartLineRecord, 'product'>>(documents: Documents, line: Line): Line {
+  const its = productNow(documents, line.product);
+  if (!its) return line;
+  const { addToGroup = [], rewardPrograms = [], rewardStamps = 0 } = its;
+  return { ...line, product: { ...line.product, addToGroup, rewardPrograms, rewardStamps } };
 }

@@ -18,6 +18,7 @@ import { takeOut } from './cart.ts';
 import { takeClaims } from './claims.ts';
 import { correctCopies } from './guard-copies.ts';
 import type { Shop } from './member-sale.ts';
+import { withGains } from './order-lines.ts';
 import { noteStaffPayment } from './payment.ts';
 import { putBack, takeStock } from './stock.ts';
 
@@ -25,6 +26,10 @@ export function followStaff(documents: Documents, change: Guarded, before: Order
   noteStaffPayment(documents, change, 'orders', order.price);
   if (!before && change.caller) soldByStaff(documents, change, order);
   if (!before) completeOrder(documents, change, order);
+  const isFromArchive = typeof order.stockTaken === 'boolean';
+  if (!before && !isFromArchive && Array.isArray(order.cart)) {
+    correctCopies(documents, change, 'orders', order.uid, { cart: order.cart.map((line) => withGains(documents, line)) });
+  }
   if (before && !isUndone(before) && isUndone(order) && order.stockTaken && !isWithBuyer(documents, order)) {
     putBack(documents, change, order);
   }
