@@ -82,7 +82,7 @@ export const kinds: readonly Kind[] = [
     addresses: ['subscribables', 'subscribe', 'subscribablegroups'],
     keyed: [{ collection: 'groups', more: ({ title = null }) => ({ name: title }) }],
     held: [
-      { collection: 'earned', group: true, field: 'groups', list: true },
+      ...['groups', 'before'].map((field): Held => ({ collection: 'earned', group: true, field, list: true })),
       { collection: 'reminders', group: true, field: 'grouperUserGroupId' },
       {
         collection: 'subscriptions',

@@ -9,7 +9,7 @@ import { isTestPayment } from '#domain/payments';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { currencyOf } from '../locations/location-of.ts';
-import { heldBySubscription } from '../segments/opened.ts';
+import { givenBySubscription } from '../segments/opened.ts';
 import type { Cards } from './cards.ts';
 import { areReal } from './each-day.ts';
 import type { TestProvider } from './test-provider.ts';
@@ -20,7 +20,7 @@ import { withoutTestWebhooks } from './test-webhooks.ts';
 function withoutSteps(documents: Pick<Documents, 'read' | 'query'>, record: Owned): Write[] {
   const { id, uid } = record;
   if (!uid) return [];
-  const groups = heldBySubscription(documents, { ...record, status: 'active' }).map((group) => `users/${uid}/groups/${group}`);
+  const groups = givenBySubscription(documents, { ...record, status: 'active' }).map((group) => `users/${uid}/groups/${group}`);
   const sources = [`subscriptions/${id}`, ...groups];
   const waiting = [{ field: 'archived', op: '==' as const, value: false }];
   return documents

@@ -24,16 +24,28 @@ export const heldBySubscription = (documents: Reader, record: Data | null): stri
   return opened.length ? [...new Set([...opened, ...idsIn(record!['subscribable']?.addToGroup)])] : [];
 };
 
-/** Those of these groups that something other than `except` opens to somebody by now: a subscription, or a purchase. */
+/** The name of a subscription's note in `earned`. */
+export const noteOfSubscription = (id: string) => `subscriptions-${id}`;
+
+/** The groups that somebody is in by a subscription, and loses with it. Those of earlier versions have no note of whom staff had let in before. */
+export function givenBySubscription(documents: Reader, record: Data | null): string[] {
+  const held = heldBySubscription(documents, record);
+  const note = held.length ? documents.read(`${earnedPath(record!['uid'])}/${noteOfSubscription(record!['id'])}`) : null;
+  return note ? [...new Set([...held, ...idsIn(note['groups'])])].filter((id) => !idsIn(note['before']).includes(id)) : held;
+}
+
+/** Those of these groups that something other than the note `except` opens to somebody by now: a subscription, or a purchase. */
 export function stillOpen(documents: Reader, uid: string, groups: readonly string[], except?: string): string[] {
   if (!groups.length) return [];
   const isOther = ({ id }: Data) => id !== except;
   const own = [{ field: 'uid', op: '==' as const, value: uid }];
-  const subscriptions = documents.query({ collection: 'subscriptions', where: own, order: [] }).filter(isOther);
+  const subscriptions = documents
+    .query({ collection: 'subscriptions', where: own, order: [] })
+    .filter(({ id }) => noteOfSubscription(id) !== except);
   const where = [{ field: 'groups', op: 'array-contains-any' as const, value: groups }];
   const purchases = documents.query({ collection: earnedPath(uid), where, order: [] }).filter(isOther);
   const opened = new Set([
-    ...subscriptions.flatMap((record) => heldBySubscription(documents, record)),
+    ...subscriptions.flatMap((record) => givenBySubscription(documents, record)),
     ...purchases.flatMap((note) => idsIn(note['groups'])),
   ]);
   return groups.filter((id) => opened.has(id));

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { FieldsOf, Owned } from '#domain/copies';
-import type { Data } from '#domain/documents';
+import type { Data, Write } from '#domain/documents';
 import { stripeHooksPath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
@@ -168,6 +168,29 @@ test('who cancels leaves the segment that they got, and the one that it gives by
   assert.deepEqual(groups(anna), ['gold', 'payers', 'winners']);
   await documents.write([old, other].map(({ id }) => ({ type: 'merge', path: `subscriptions/${id}`, data: { status: 'cancelled' } })));
   assert.deepEqual([groups(anna), groups(ben)], [[], ['gym', 'payers']]);
+});
+
+test('who cancels stays where staff had put them before, and loses what the membership or a purchase has given', async () => {
+  const { business, documents, member, subscribe, groups } = await studio();
+  await using _ = business;
+  const [anna, ben, carl] = [await member(), await member(), await member()];
+  const order = { uid: ben.uid, price: 50, paid: true, time: business.clock.now(), cart: [{ product: { id: 'pass' }, quantity: 1 }] };
+  await documents.write([
+    { type: 'set', path: 'products/pass', data: { addToGroup: ['payers'] } },
+    { type: 'set', path: 'orders/pass', data: order },
+    ...[anna, carl].map(({ uid }): Write => ({ type: 'set', path: `users/${uid}/groups/payers`, data: {} })),
+  ]);
+  await documents.settled();
+  const records = [await subscribe(anna), await subscribe(ben), await subscribe(carl)];
+  // as one that began in an earlier version
+  await documents.write([{ type: 'delete', path: `users/${carl.uid}/earned/subscriptions-${records[2]!['id']}` }]);
+  await documents.write([{ type: 'merge', path: 'orders/pass', data: { refundedAmount: 50 } }]);
+  await documents.settled();
+  for (const person of [anna, ben, carl]) assert.deepEqual(groups(person), ['gold', 'payers']);
+
+  await documents.write(records.map(({ id }) => ({ type: 'merge', path: `subscriptions/${id}`, data: { status: 'cancelled' } })));
+  assert.deepEqual([anna, ben, carl].map(groups), [['payers'], [], []]);
+  assert.deepEqual(documents.paths({ collection: `users/${anna.uid}/earned`, where: [], order: [] }), []);
 });
 
 test('staff sell somebody the same membership twice only if they say so, and one of two ends alone', async () => {

@@ -1,4 +1,4 @@
-import { type Data, DocumentError } from '#domain/documents';
+import { type Data, DocumentError, type Write } from '#domain/documents';
 import { type SubscribablePlan, type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
 import { isMap, textOf } from '#domain/encoding';
 import type { Business, Documents, Guarded } from '../business.ts';
@@ -10,7 +10,14 @@ import { countUnseen } from '../locations/unseen-counts.ts';
 import { cardSubscription, recordsOf } from '../payments/card-subscriptions.ts';
 import { changedFields, guardOwnCopies, correctCopies } from '../sales/guard-copies.ts';
 import { joining, leaving } from '../segments/joining.ts';
-import { heldBySubscription, openedBySubscription, stillOpen } from '../segments/opened.ts';
+import {
+  earnedPath,
+  givenBySubscription,
+  heldBySubscription,
+  noteOfSubscription,
+  openedBySubscription,
+  stillOpen,
+} from '../segments/opened.ts';
 import { endIfMerged, tellMerged } from './merged.ts';
 import { keepPrices } from './prices.ts';
 import { tellWhatEnds } from './what-ends.ts';
@@ -112,11 +119,29 @@ function giveReason(documents: Documents, change: Guarded, after: Data) {
 function followAccess(documents: Documents, { params, before, write }: Guarded) {
   const after = documents.read(`subscriptions/${params['id']}`);
   const [had, has] = [before, after].map((record) => heldBySubscription(documents, record)) as [string[], string[]];
-  if (before?.['uid'] === after?.['uid'] && textOf(had) === textOf(has)) return;
-  if (find(documents, 'users', after?.['uid'])) write(...joining(documents, after!['uid'], openedBySubscription(documents, after)));
+  const isSamePerson = before?.['uid'] === after?.['uid'];
+  if (isSamePerson && textOf(had) === textOf(has)) return;
+  const given = givenBySubscription(documents, before);
+  if (find(documents, 'users', after?.['uid'])) write(...letIn(documents, after!, has, isSamePerson ? given : []));
   const uid: string | null = before?.['uid'] ?? null;
   if (!had.length || !uid) return;
-  const stays = stillOpen(documents, uid, had);
-  const lost = had.filter((id) => !stays.includes(id));
+  if (!has.length || !isSamePerson) write({ type: 'delete', path: noteFor(before!) });
+  const stays = stillOpen(documents, uid, given);
+  const lost = given.filter((id) => !stays.includes(id));
   write(...leaving(documents, uid, lost));
+}
+
+const noteFor = ({ uid, id }: Data) => `${earnedPath(uid)}/${noteOfSubscription(id)}`;
+
+/** Notes in which groups somebody was before, by nothing that they pay for: there staff have put them for good. */
+function letIn(documents: Documents, record: Data, has: readonly string[], given: readonly string[]): Write[] {
+  const { uid, id } = record;
+  const joined = joining(documents, uid, openedBySubscription(documents, record));
+  const note = documents.read(noteFor(record));
+  // nobody knows that any more of a subscription that began in an earlier version
+  if (!has.length || (given.length && !note)) return joined;
+  const added = has.filter((group) => !given.includes(group) && find(documents, `users/${uid}/groups`, group));
+  const bought = stillOpen(documents, uid, added, noteOfSubscription(id));
+  const before = [...new Set([...(note?.['before'] ?? []), ...added.filter((group) => !bought.includes(group))])];
+  return [...joined, { type: 'set', path: noteFor(record), data: { groups: has.filter((group) => !before.includes(group)), before } }];
 }

@@ -8,7 +8,7 @@ import { type SubscriptionRecord, paidUntil, priceOf } from '#domain/subscriptio
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { locationOf, priceText } from '../locations/location-of.ts';
-import { heldBySubscription, stillOpen } from '../segments/opened.ts';
+import { givenBySubscription, noteOfSubscription, stillOpen } from '../segments/opened.ts';
 import { paymentsFor } from './payments-for.ts';
 
 const mostNamed = 5;
@@ -51,9 +51,9 @@ export function tellWhatEnds({ clock, documents, functions }: Business) {
     run({ caller, body }) {
       const record = find(documents, 'subscriptions', body['id']) as SubscriptionRecord | null;
       if (!record || !(record.uid === caller!.uid || isStaff(caller!.roles))) throw new CallError(404, 'There is no such subscription.');
-      const held = heldBySubscription(documents, record);
-      const stays = stillOpen(documents, record.uid, held, record.id);
-      const lost = held.filter((id) => !stays.includes(id));
+      const given = givenBySubscription(documents, record);
+      const stays = stillOpen(documents, record.uid, given, noteOfSubscription(record.id));
+      const lost = given.filter((id) => !stays.includes(id));
       const [paid, access] = [paidAhead(record), lost.length ? 'Access ends now' : 'Access stays, since another one gives the same'];
       return { told: [...(paid ? [paid, `${access}, and nothing comes back.`] : [`${access}.`]), ...bookedWith(record, lost)] };
     },
