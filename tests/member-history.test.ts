@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import type { Route } from 'playwright-core';
 import type { Data } from '#domain/documents';
 import { balancesPath, newRewardProgram, programsPath, rewardLogsPath } from '#domain/rewards';
 import { journey, type Start } from './browser.ts';
@@ -47,6 +48,33 @@ journey('two staff put the same counter right at the same moment, and both chang
   assert.equal(await pat.page.locator('ion-modal textarea').inputValue(), 'Forgot her card');
   const logs = documents.query({ collection: rewardLogsPath(uid), where: [], order: [{ field: 'amount', direction: 'asc' }] });
   assert.deepEqual(logs.map(({ amount, note }: Data) => [amount, note]), [[-1, undefined], [3, 'Forgot her card']]); // prettier-ignore
+});
+
+journey('a counter that is put right again after a lost answer counts once, and then anew', async (start) => {
+  const { documents } = start.business;
+  const { uid, page } = await anna(start);
+  await documents.write([put(`${programsPath}/visits`, newRewardProgram({ name: 'Visits' }))]);
+  const sam = await start.person('staff', { at: `${page}/counters` });
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await sam.page.route('**/rewards/add', loseAnswer, { times: 1 });
+  const adjust = async () => {
+    await sam.tap('Visits');
+    await sam.fill('Amount', '3');
+    await sam.page.locator('ion-alert').getByRole('button', { name: 'Adjust' }).click();
+  };
+  await adjust();
+  await sam.see('Not Saved');
+  await sam.tap('OK');
+  await sam.expectProblem(/ERR_FAILED/);
+  await adjust();
+  await sam.see('The first try was saved after all. It counts once.');
+  await sam.see('3 points');
+  await adjust();
+  await sam.see('6 points');
+  assert.equal(documents.read(balancesPath(uid))!['visits'], 6);
 });
 
 journey('staff see what a member has booked, bought and pays for, also after a reload', async (start) => {

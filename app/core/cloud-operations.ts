@@ -119,9 +119,9 @@ export abstract class CloudOperations {
   earnForStored = (kind: string, id: string, uid: string) => this.post<{ messages: RewardMessage[] }>('rewards/stored', { kind, id, uid });
   earnForPress = (page: string, element: string | null, segment: string | null = null) =>
     this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element, segment });
-  /** With a message staff find it in the member's log. */
-  addStamps = (uid: string, programs: readonly string[], stamps: number, message?: string) =>
-    this.post('rewards/add', { uid, programs, stamps, message });
+  /** With a message staff find it in the member's log. What is tried again with the same `id` counts once. */
+  addStamps = (uid: string, programs: readonly string[], stamps: number, message?: string, id?: string) =>
+    this.post<{ isRepeated: boolean }>('rewards/add', { uid, programs, stamps, message, id });
 
   // plans and subscriptions
   createProduct = (name: string) => this.post('product/add', { name });

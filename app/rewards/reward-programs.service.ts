@@ -104,9 +104,13 @@ export class RewardProgramsService {
     }
   }
 
-  /** Staff give somebody units of each of these programs, or take them. With a message it stands in the member's log, too. */
-  async addStamps(programs: readonly string[], uid: string | null, amount: number, message?: string): Promise<void> {
-    if (uid && programs.length && Number.isFinite(amount)) await firstValueFrom(this.cloud.addStamps(uid, programs, amount, message));
+  /**
+   * Staff give somebody units of each of these programs, or take them. With a message it stands in the member's log, too. Whoever tries
+   * it again with the same `id` hears whether it was done before: it counts once.
+   */
+  async addStamps(programs: readonly string[], uid: string | null, amount: number, message?: string, id?: string): Promise<boolean> {
+    if (!uid || !programs.length || !Number.isFinite(amount)) return false;
+    return (await firstValueFrom(this.cloud.addStamps(uid, programs, amount, message, id))).isRepeated;
   }
 
   returnRewards = async (uid: string): Promise<RewardTalliesRecord> =>

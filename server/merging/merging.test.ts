@@ -129,7 +129,7 @@ test('who pays for a subscribable that is merged keeps what it opens all the tim
   assert.equal((await held(business, `${subscribablesPath}/platinum`)).told[0].has, '2 people pay for "it".');
   const ended = ['hers', 'his'].map((id) => ({ type: 'merge', path: `subscriptions/${id}`, data: { status: 'cancelled' } }) as const);
   await documents.write([...ended, { type: 'delete', path: bought }]);
-  for (const { uid } of [anna, ben]) assert.deepEqual(documents.below(`users/${uid}/groups`), []);
+  for (const { uid } of [anna, ben]) assert.deepEqual(documents.paths({ collection: `users/${uid}/groups`, where: [], order: [] }), []);
 });
 
 test('who has both of two memberships that are merged keeps one, pays for one and is told; who has one twice keeps that', async () => {

@@ -240,6 +240,15 @@ test('nobody gives stamps to themselves; staff do', async () => {
   assert.deepEqual([await add(anna, 100), await add(sam, 'many'), await add(sam, 3), await add(sam, -5)], [403, 400, 200, 200]);
   assert.deepEqual(balances(anna), [-2, -2]);
   assert.equal(business.documents.read(`${leaderboardPath('visits')}/${anna.uid}`)?.['number'], -2, 'and the leaderboard shows it');
+
+  const adjust = async (id: string, of = anna) => {
+    const body = { uid: of.uid, programs: ['visits'], stamps: 5, message: 'Adjustment', id };
+    return (await business.call('stripeExpressApp/rewards/add', body, sam)).body.isRepeated;
+  };
+  const told = [...(await Promise.all([adjust('a'), adjust('a')])), await adjust('a'), await adjust('b'), await adjust('a', sam)];
+  assert.deepEqual(told.map(Boolean), [false, true, true, false, false]);
+  assert.deepEqual([balances(anna), balances(sam)], [[8, -2], [5, 0]], 'what is tried again counts once'); // prettier-ignore
+  assert.equal(business.documents.paths({ collection: `users/${anna.uid}/rewardlogs`, where: [], order: [] }).length, 2);
 });
 
 test('what a claim costs is taken with what it pays for, or neither happens', async () => {

@@ -9,6 +9,7 @@ import { tooMany } from '../accounts/routes.ts';
 import { type Business, CallError } from '../business.ts';
 import { groupsOf } from '../documents/groups-of.ts';
 import { joining } from '../segments/joining.ts';
+import { earnedPath } from '../segments/opened.ts';
 import { earningKinds, isOpenFor, pressOn } from './earning-records.ts';
 import { awardsFor, followEarnings, messagesOf } from './earnings.ts';
 import { awarding } from './stamps.ts';
@@ -84,11 +85,16 @@ export function addRewards(business: Business) {
       async run({ caller, body }) {
         const [uid, stamps] = [idIn(body['uid']), body['stamps']];
         if (!Number.isFinite(stamps)) throw new CallError(400, 'How many are they?');
+        // apps of earlier versions name no try
+        const tried = body['id'] ? `${earnedPath(uid)}/added-${idIn(body['id'])}` : null;
+        if (tried && documents.read(tried)) return { isRepeated: true };
         const programs = ids(body['programs']);
         const awards = programs.map((programId) => ({ programId, stamps }));
         const message = typeof body['message'] === 'string' && body['message'];
         const logs = message ? programs.map((program) => logEntry(uid, { program, amount: stamps, message }, caller!.uid)) : [];
-        await documents.write([...awarding(business, uid, awards), ...logs]);
+        const note: Write[] = tried ? [{ type: 'set', path: tried, data: { time: clock.now() } }] : [];
+        await documents.write([...note, ...awarding(business, uid, awards), ...logs]);
+        return { isRepeated: false };
       },
     },
   );

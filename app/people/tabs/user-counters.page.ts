@@ -23,6 +23,9 @@ export class UserCountersPage {
   private readonly router = inject(Router);
   protected readonly member = memberOfPage();
 
+  /** Adjustments of which nobody knows whether they were made, with the id under which they are tried again. */
+  private readonly unsaved = new Map<string, string>();
+
   private readonly balances = live(() => this.database.doc<RewardTalliesRecord>(balancesPath(this.member.uid)));
   protected readonly programs = Object.assign(
     computed(() => (this.balances() === undefined ? [] : this.rewards.programs())),
@@ -57,6 +60,11 @@ export class UserCountersPage {
     if (role === 'logs') await this.router.navigateByUrl(`${this.member.path}/reward-logs/${id}`);
     if (role !== 'adjust') return;
     const amount = parseInt(data?.values['amount'] ?? '') || 0;
-    await this.feedback.saved(this.rewards.addStamps([id], this.member.uid, amount, 'Adjustment'));
+    const what = `${id} ${amount}`;
+    const tryId = this.unsaved.get(what) ?? this.database.newId();
+    const adding = this.rewards.addStamps([id], this.member.uid, amount, 'Adjustment', tryId);
+    if (!(await this.feedback.saved(adding))) return void this.unsaved.set(what, tryId);
+    this.unsaved.delete(what);
+    if (await adding) await this.feedback.presentToast('The first try was saved after all. It counts once.', 4000);
   }
 }
