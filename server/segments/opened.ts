@@ -7,7 +7,7 @@ type Reader = Pick<Documents, 'read' | 'query'>;
 
 const idsIn = (list: unknown): string[] => (Array.isArray(list) ? list : [list]).filter((id) => typeof id === 'string' && id);
 
-/** `users/{uid}/earned/{id}`: what has come of an order, a booking or the like. */
+/** `users/{uid}/earned/{id}`: what has come of an order, a booking, a subscription or the like. */
 export const earnedPath = (uid: string) => `users/${uid}/earned`;
 
 /** A subscription opens its subscribable, and the segment that this names. */
