@@ -68,7 +68,7 @@ journey('a counter that is put right again after a lost answer counts once, and 
   await adjust();
   await sam.see('Not Saved');
   await sam.tap('OK');
-  await sam.expectProblem(/ERR_FAILED/);
+  for (const what of [/ERR_FAILED/, /ERR_FAILED/, /No connection/]) await sam.expectProblem(what);
   await adjust();
   await sam.see('The first try was saved after all. It counts once.');
   await sam.see('3 points');
