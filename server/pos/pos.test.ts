@@ -24,7 +24,8 @@ async function businessWithTill() {
   });
   const rewardProgramAssetConfigs = [
     rule('earner', 'product', 'mug', { earns: 2, ui: 'toast', uiMessage: 'Well done!' }),
-    rule('earner', 'bookable', 'yoga', { earns: 3, selectedSubAssetId: 'another class' }),
+    rule('earner', 'bookable', 'yoga', { earns: 3, selectedSubAssetId: 'mon' }),
+    rule('earner', 'bookable', 'yoga', { earns: 4, selectedSubAssetId: 'another class' }),
   ];
   const records: Record<string, Data> = {
     [`${programsPath}/visits`]: { ...newRewardProgram(), id: 'visits', leaderboard: true, rewardProgramAssetConfigs },
@@ -86,7 +87,7 @@ test('what is sold at the till earns by rules, once, and opens its groups', asyn
   assert.deepEqual([told.body.messages.length, balance(anna)], [2, 6], 'staff read what it says');
 
   await sell('bookings', booking(anna));
-  assert.equal(balance(anna), 9, 'whatever class the rule is about');
+  assert.equal(balance(anna), 9, 'not by the rule about another class');
   assert.equal(documents.read(`${leaderboardPath('visits')}/${anna.uid}`)?.['number'], 9);
   const own = business.connect(anna).business.doc(`users/${anna.uid}/forms/own`);
   await assert.rejects(own.set({ id: 'own', formId: 'survey', mode: posMode }), /Only staff/);
