@@ -1,4 +1,9 @@
-/** Status steps (workflow) of orders, submissions and payments, defined by staff. A record has the name of its step in `status`. */
+import { type WithElementId, withElementIds } from './element-ids.ts';
+
+/**
+ * Status steps (workflow) of orders, submissions and payments, defined by staff. A record has the name of its step in `status`, and follows
+ * when staff change it (`server/statuses/renamed-steps.ts`).
+ */
 export interface StatusStep {
   /** In lower case. */
   name: string | null;
@@ -45,6 +50,21 @@ export const firstStatus = (steps: Steps): string | null => steps?.[0]?.name ?? 
 export function nextStatus(steps: Steps, status: string | null | undefined): string | null {
   const at = steps?.findIndex(({ name }) => name === status) ?? -1;
   return steps?.[at + 1]?.name ?? null;
+}
+
+type MarkedSteps = readonly (Pick<StatusStep, 'name'> & WithElementId)[] | null | undefined;
+
+/**
+ * What steps were called, and what they are called now. A step keeps its mark, also where names are swapped. Of several with one name, the
+ * first has the records.
+ */
+export function renamedSteps(before: MarkedSteps, after: MarkedSteps): [from: string, to: string][] {
+  const names = new Map<string, string>();
+  for (const { name, listMark } of withElementIds(before ?? [])) {
+    const now = after?.find((step) => step.listMark === listMark)?.name;
+    if (name && now && !names.has(name)) names.set(name, now);
+  }
+  return [...names].filter(([from, to]) => from !== to);
 }
 
 /** How many records stand at each step. */

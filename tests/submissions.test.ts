@@ -5,6 +5,7 @@ import { newField, newForm, newSubmission } from '#domain/forms/form';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { journey, type Start } from './browser.ts';
+import { runDueJobs } from './wait-for-jobs.ts';
 
 const answered = (value: string) => ({
   ...newForm(),
@@ -118,4 +119,16 @@ journey('staff archive what they have filtered, also what its member has deleted
   await sam.tap('Archive');
   await sam.see('None');
   assert.equal(archived(start).length, 122);
+
+  // What is called something else takes all of it along
+  await sam.open('#/form-manager/settings');
+  await sam.tap('1 - received');
+  await sam.fill('Name', 'Arrived');
+  await sam.tap('Done');
+  await sam.see('1 - arrived');
+  await sam.tap('Save');
+  await sam.see('Saved');
+  await runDueJobs(start.business);
+  const found = [...archived(start), documents.read(`users/${uid}/forms/many1`)!].map(({ status }) => status);
+  assert.deepEqual([...new Set(found)], ['arrived']);
 });

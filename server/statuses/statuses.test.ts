@@ -1,11 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
+import { copiesOf } from '#domain/copies';
+import { withElementIds } from '#domain/element-ids';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
-import { newStatusStep, stepLists } from '#domain/status-steps';
+import { newStatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { testBusiness } from '../../tests/business.ts';
+import { runDueJobs } from '../../tests/wait-for-jobs.ts';
 import type { Message } from '../business.ts';
 
 async function studio() {
@@ -60,6 +63,53 @@ test('members hear once of each step that has a message, whatever goes through t
     await archiveCopies(asSam, kind, record);
     assert.deepEqual(await sent(), [], 'a step without a message says nothing');
   }
+});
+
+test('records go along with a step that is called something else, and nobody hears of it', async () => {
+  const { business, sent } = await studio();
+  await using _ = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const { business: asSam } = business.connect(sam);
+  const { documents } = business;
+  type Named = (steps: Data[]) => (string | null)[];
+  /** As the editors do, with the marks that they give to steps which have none. */
+  const rename = async (kind: Stepped, names: Named) => {
+    const { settings, field } = stepLists[kind];
+    const read = withElementIds((await asSam.doc(settings).get())![field] as Data[]);
+    const now = names(read).map((name, place) => ({ ...read[place], name }));
+    await asSam.doc(settings).edit({ [field]: read }, { [field]: now });
+  };
+  const kinds = Object.keys(stepLists) as Stepped[];
+  for (const kind of kinds) {
+    for (const [id, status] of Object.entries({ a: 'new', b: 'checked', c: 'done', d: 'failed' })) {
+      const record = { id, uid: anna.uid, status, form: {} };
+      const batch = asSam.batch();
+      setCopies(batch, kind, record);
+      await batch.commit();
+      if (id === 'c') await archiveCopies(asSam, kind, record);
+    }
+  }
+  await sent();
+  const stand = (kind: Stepped) =>
+    ['a', 'b', 'c', 'd'].map((id) => {
+      const copies = Object.values(copiesOf(kind, { id, uid: anna.uid })).flatMap((path) => (path && documents.read(path)) || []);
+      return [...new Set(copies.map(({ status }) => status))].join();
+    });
+
+  for (const kind of kinds) {
+    await rename(kind, () => ['new', 'packed', 'over']);
+    await runDueJobs(business);
+    assert.deepEqual(stand(kind), ['new', 'packed', 'over', 'failed'], kind);
+    await rename(kind, () => ['packed', 'over', 'new']);
+    await rename(kind, () => ['packed', 'new', 'over']);
+    await runDueJobs(business);
+    assert.deepEqual(stand(kind), ['packed', 'new', 'over', 'failed'], `${kind}: swapped, and swapped again`);
+  }
+  assert.deepEqual(await sent(), []);
+
+  await rename('subscriptionPayments', () => ['packed', 'new', 'failed']);
+  await runDueJobs(business);
+  assert.deepEqual(stand('subscriptionPayments')[2], 'over', 'what was paid never counts as refused');
 });
 
 test('who works at a location and has switched it on hears of what is new there', async () => {

@@ -3,6 +3,7 @@ import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { nameOf } from '#domain/user-records';
 import type { Business, Change } from '../business.ts';
 import { messageTo } from '../messages/member-message.ts';
+import { followRenamedSteps } from './renamed-steps.ts';
 import { isFollowed, tellStaff } from './tell-staff.ts';
 
 interface StatusKind {
@@ -48,6 +49,7 @@ const isOld = ({ before, after, time }: Change) => {
 /** Status changes: tells members how their order, payment or form gets on, and staff that there is a new one. */
 export function addStatuses(business: Business) {
   const { documents, outbox } = business;
+  const isRenaming = followRenamedSteps(business);
 
   for (const kind of Object.keys(kinds) as Stepped[]) {
     const { news, about, staffRoute, memberRoute } = kinds[kind];
@@ -63,6 +65,7 @@ export function addStatuses(business: Business) {
     };
     const hasMoved = (change: Change) => {
       const { before, after } = change;
+      if (isRenaming()) return false;
       return !!after && after['status'] !== before?.['status'] && !!stepOf(after)?.notify && !isOld(change) && !isToldThere(change);
     };
     documents.react(`${kind}-step`, `${kind}/{id}`, tellStep, hasMoved);
