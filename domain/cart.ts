@@ -1,10 +1,10 @@
 /** The shopping cart's lines. */
 
 import type { DiscountCode } from './discounts.ts';
-import { type CartLineRecord, type SoldProduct, linePrice } from './orders.ts';
+import { type CartLineRecord, type SoldProduct, linePrice, soldCopy } from './orders.ts';
 import type { ProductOptionRecord } from './products.ts';
 import { type RewardProgramRecord, type RewardTalliesRecord, claimBy, claimFor } from './rewards.ts';
-import { copy, isMap } from './encoding.ts';
+import { isMap } from './encoding.ts';
 
 export const cartPath = (uid: string) => `users/${uid}/cart`;
 
@@ -31,7 +31,7 @@ export const choiceOf = (product: Pick<SoldProduct, 'id' | 'options'> | null | u
 export function newLine(product: SoldProduct, quantity: number): CartLineRecord {
   const options = chosenOptions(product).filter(({ active }) => active);
   const own = { rewardEligible: null, rewardActive: null, discountActive: null, tax: 0, done: false };
-  const line = { id: null, product: copy({ ...product, options }), quantity, ...own };
+  const line = { id: null, product: soldCopy({ ...product, options }), quantity, ...own };
   return { ...line, ...linePrice(line) };
 }
 

@@ -1,13 +1,14 @@
 /** Orders: price, discount, tax and total of their lines. */
 
 import { type DiscountCode, discountOn } from './discounts.ts';
+import { copy } from './encoding.ts';
 import { exact, payable, percentOf, round, sum, taxIn } from './money.ts';
 import type { ProductOptionRecord, ProductRecord } from './products.ts';
 import { type AdaptiveShippingRow, type ShippingAddressRecord, type ShippingMethodRecord, shippingPrice } from './shipping.ts';
 import type { TypedNames } from './user-records.ts';
 
-/** A product as it was when it went into the cart, with the options that were chosen. */
-export interface SoldProduct extends Partial<Omit<ProductRecord, 'options' | 'gst' | 'adaptiveShipping'>> {
+/** A product as it was when it went into the cart, with the options that were chosen. See `soldCopy`. */
+export interface SoldProduct extends Partial<Omit<ProductRecord, 'options' | 'gst' | 'adaptiveShipping' | 'detailMarkdown'>> {
   id: string;
   title: string;
   /** For one of them, options included. */
@@ -18,6 +19,9 @@ export interface SoldProduct extends Partial<Omit<ProductRecord, 'options' | 'gs
   gst?: string | null;
   adaptiveShipping?: AdaptiveShippingRow[] | null;
 }
+
+/** What carts and orders keep of a product: all but the blocks of its page, which may hold whole pictures. */
+export const soldCopy = <P extends SoldProduct>(product: P): P => copy({ ...product, detailMarkdown: undefined });
 
 /** `users/{uid}/cart/{id}` */
 export interface CartLineRecord {

@@ -44,6 +44,9 @@ export const wayToPay = (method: string | null | undefined, sale: CardReference 
 /** Whether who chooses this way to pay has paid. */
 export const countsAsPaid = (method: string | null): boolean => wayToPay(method).isPaid;
 
+/** What can't be stored is refused before it is paid for. */
+export const tooMuchAtOnce = 'This is too much at once. Please pay for it in parts.';
+
 /** What a sale says from when staff have noted how it is paid in store. */
 export function paidNow(method: string): { paid: boolean; paidAt: Date | null } {
   const paid = countsAsPaid(method);

@@ -8,7 +8,7 @@ import { type DiscountCode, isPersonal } from './discounts.ts';
 import { newId } from './documents.ts';
 import type { FormRecord } from './forms/form.ts';
 import { payable, round, sum, taxIn } from './money.ts';
-import { type CartLineRecord, type SoldProduct, linePrice, lineTax } from './orders.ts';
+import { type CartLineRecord, type SoldProduct, linePrice, lineTax, soldCopy } from './orders.ts';
 import { priceWith } from './products.ts';
 import type { RewardAssetRule } from './rewards.ts';
 import type { ShippingMethodRecord } from './shipping.ts';
@@ -66,7 +66,7 @@ export interface FormLine {
 /** A product with all of its options, of which the `active` ones were chosen. */
 export function productLine(product: SoldProduct, quantity: number, taxRate: number | null): ProductLine {
   const chosen = chosenOptions(product).filter(({ active }) => active);
-  const sold = copy({ ...product, price: priceWith(product, chosen) });
+  const sold = soldCopy({ ...product, price: priceWith(product, chosen) });
   return priced({ ...full, id: newId(), product: sold, quantity, taxRate, price: 0, tax: 0, done: false });
 }
 

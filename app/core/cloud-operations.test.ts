@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { defer, of } from 'rxjs';
+import { defer, of, throwError } from 'rxjs';
 import type { Observable } from 'rxjs';
 import { CloudOperations } from './cloud-operations.ts';
 import type { CloudCalls } from './cloud-operations.ts';
@@ -66,6 +66,13 @@ test('what each operation sends', async () => {
     }
     assert.deepEqual(cloud.sent, [request]);
   }
+});
+
+test('a sale that is too large even to be asked about is refused in the same words', async () => {
+  const cloud = new Recorded();
+  const answer = (status: number) => Object.assign(cloud, { cloud: { post: () => throwError(() => ({ status })) } });
+  assert.match((await answer(413).checkSale('orders', [], 5)).message!, /in parts/);
+  await assert.rejects(answer(500).checkSale('orders', [], 5));
 });
 
 test('a plan for an unknown location fails before anything is sent', () => {

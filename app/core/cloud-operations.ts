@@ -4,18 +4,19 @@ import type { LeftByHand } from '#domain/bookings';
 import type { DiscountAnswer, DiscountCode, DiscountPlace } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import type { NotificationRecord, Reach } from '#domain/notifications';
-import type {
-  ChosenCard,
-  IntentCreateResponse,
-  OpenPayment,
-  PayingCards,
-  PlanChange,
-  StripeCharge,
-  StripeCustomer,
-  StripeInvoice,
-  StripeList,
-  StripePaymentMethod,
-  StripeSubscription,
+import {
+  type ChosenCard,
+  type IntentCreateResponse,
+  type OpenPayment,
+  type PayingCards,
+  type PlanChange,
+  type StripeCharge,
+  type StripeCustomer,
+  type StripeInvoice,
+  type StripeList,
+  type StripePaymentMethod,
+  type StripeSubscription,
+  tooMuchAtOnce,
 } from '#domain/payments';
 import type { Refundable } from '#domain/refunds';
 import type { RewardMessage } from '#domain/rewards';
@@ -23,6 +24,7 @@ import type { Role } from '#domain/roles';
 import type { UserRecord } from '#domain/user-records';
 import { encode } from '#domain/encoding';
 
+import type { ApiError } from './cloud-call.ts';
 import type { HeldRecords } from './held-records.ts';
 
 interface SubscribedFor {
@@ -102,7 +104,13 @@ export abstract class CloudOperations {
    * most.
    */
   checkSale = (kind: 'orders' | 'bookings', records: readonly Data[], amount: number) =>
-    firstValueFrom(this.post<{ message: string | null }>('sales/check', { kind, amount, records: encode(records) }));
+    firstValueFrom(this.post<{ message: string | null }>('sales/check', { kind, amount, records: encode(records) })).catch(
+      (error: ApiError) => {
+        // it was too large even to be asked about
+        if (error.status === 413) return { message: tooMuchAtOnce };
+        throw error;
+      },
+    );
   leaveSale = () => firstValueFrom(this.post('sales/left'));
   /**
    * Refunds this amount, to the card if one was used, and notes it in every copy of the record. `refundedAmount` is what this person has

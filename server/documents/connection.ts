@@ -35,7 +35,7 @@ const mostSilent = 3;
 const guest: Writer = { uid: null, roles: [] };
 
 /** Size limits of one message. Guests may send little, staff may send whole lists. */
-function limitsOf(caller: Caller | null) {
+export function limitsOf(caller: Caller | null) {
   if (!caller) return { size: 64 * 1024, writes: 10, fields: 100 };
   if (!isStaff(caller.roles)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
   return { size: largestMessage, writes: 1000, fields: 20_000 };

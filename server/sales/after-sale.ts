@@ -132,4 +132,5 @@ export function followSales(business: Business) {
   documents.react('orders that staff have cancelled', 'ordersArchive/{id}', tellCancelled, isCancelled);
   const isShipped = ({ before, after }: Change) => !!before && !before['shipped'] && !!after?.['shipped'] && !!after['uid'];
   documents.react('orders that are shipped', 'orders/{id}', tellShipped, isShipped);
+  documents.react('archived orders that are shipped', 'ordersArchive/{id}', tellShipped, isShipped);
 }

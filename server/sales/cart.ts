@@ -1,12 +1,13 @@
 import { cartPath, choiceOf, chosenOptions, withMore } from '#domain/cart';
 import type { Data } from '#domain/documents';
 import { amountIn, payable } from '#domain/money';
-import { type CartLineRecord, type SoldProduct, linePrice } from '#domain/orders';
+import { type CartLineRecord, type SoldProduct, linePrice, soldCopy } from '#domain/orders';
 import { choiceProblem, isOnlyShown, priceWith, productOptionsPath, productsPath } from '#domain/products';
 import { textOf } from '#domain/encoding';
 import { isOpenToGroups } from '#domain/visibility';
-import type { Change, Documents, Guarded } from '../business.ts';
+import type { Business, Change, Documents, Guarded } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
+import { changeDataOnce } from '../data-change.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { CodeJudge } from './codes.ts';
@@ -84,7 +85,22 @@ function asSold(documents: Documents, copy: SoldProduct): SoldProduct | null {
     const stored = wanted.has(option) && documents.read(`${productOptionsPath}/${option}`);
     return stored ? [{ ...stored, active: true, price: amountIn(stored['price']) }] : [];
   });
-  return { ...product, id, title: product['title'], price: priceWith(product, options), options, orderNotes: copy.orderNotes ?? null };
+  const { title } = product;
+  return soldCopy({ ...product, id, title, price: priceWith(product, options), options, orderNotes: copy.orderNotes ?? null });
+}
+
+/** Up to version 6.1, carts held the blocks of a product's page, too, and what was ordered grew too large with them. */
+export async function lightenCarts(business: Business) {
+  const { clock, documents, jobs } = business;
+  const kind = 'carts without pages of products';
+  jobs.handle(kind, async () => {
+    for (const path of await documents.seek({ collection: 'cart', group: true, where: [], order: [] })) {
+      const product: Data | undefined = documents.read(path)?.['product'];
+      if (product?.['detailMarkdown']?.length)
+        await documents.write([{ type: 'update', path, changes: [['product', soldCopy(product as SoldProduct)]] }]);
+    }
+  });
+  await changeDataOnce(business, 'sales:carts without pages', () => jobs.schedule({ kind, key: '', at: clock.now() }));
 }
 
 /** Updates the prices in all carts when staff change a product or an option. */

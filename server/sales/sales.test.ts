@@ -373,6 +373,13 @@ test('who buys has bought, and hears when it is shipped', async () => {
   for (const change of [{ shipped: true }, { archived: true }]) await updateCopies(staff, 'orders', { id: id!, uid: anna.uid }, change);
   await documents.settled();
   assert.equal(sent(), 1);
+  await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const [late] = await store(database, 'orders', await order());
+  await archiveCopies(staff, 'orders', { id: late!, uid: anna.uid });
+  await updateCopies(staff, 'orders', { id: late!, uid: anna.uid }, { shipped: true });
+  await restoreCopies(business.connect(await business.owner()).business, 'orders', { id: late!, uid: anna.uid });
+  await documents.settled();
+  assert.equal(sent(), 2, 'also what was put away before');
 
   business.clock.move({ minutes: 5 });
   const renewal = (id: string, amount_paid: number) =>
@@ -539,6 +546,49 @@ test('a size is counted with whatever else is chosen, and each order puts back w
   const { business: asStaff } = business.connect(await business.member('staff'));
   for (const id of [first, second]) await archiveCopies(asStaff, 'orders', { id, uid: anna.uid }, { handedOut: false });
   assert.equal(left(), 1, 'the one from before the update had taken none');
+});
+
+test('what is too large to be stored is refused before it is paid for', async () => {
+  await using context = await shop();
+  const { business, documents, anna, database, put, order } = context;
+  const photo = (size: number) => 'x'.repeat(size);
+  const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
+  const paid = () => order({ price: 20.9, paid: true, paymentType: 'stripe' });
+  const check = async (...records: Data[]) => {
+    const body = { kind: 'orders', amount: 2090, records: encode(records) };
+    return (await business.call('stripeExpressApp/sales/check', body, anna)).body.message;
+  };
+  const buy = async (one: Data) => store(database, 'orders', { ...one, paymentIntentId: await business.pay(anna, 20.9) });
+  /** An order of so many characters, whose product has a photo in its description. */
+  const sized = async (size: number) => {
+    await documents.write([set('products/mat', { description: '' })]);
+    await put(mat);
+    const rest = encode(await paid()).length;
+    await documents.write([set('products/mat', { description: photo(size - rest) })]);
+    await documents.settled();
+    return paid();
+  };
+  const half = (1024 * 1024) / 2;
+
+  await documents.write([set('products/mat', { detailMarkdown: [{ title: 'post', html: photo(2 * half) }] })]);
+  const fits = await sized(half - 1000);
+  assert.equal(await check(fits), null);
+  await buy(fits);
+  const tooLarge = await sized(half);
+  assert.equal(await check(tooLarge), 'This is too much at once. Please pay for it in parts.');
+  await assert.rejects(buy(tooLarge), /more than 1 MB/);
+  assert.match(await check(...Array<Data>(101).fill({})), /in parts/);
+});
+
+test('carts from before no longer hold the pages of their products', async () => {
+  await using context = await shop();
+  const { business, documents, put } = context;
+  const { id, product } = await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  const path = `users/${context.anna.uid}/cart/${id}`;
+  await documents.write([set(path, { product: { detailMarkdown: [{ title: 'post' }] } })]);
+  await business.jobs.schedule({ kind: 'carts without pages of products', key: '', at: business.clock.now() });
+  await runDueJobs(business);
+  assert.deepEqual(documents.read(path)!['product'], product);
 });
 
 test('a size that staff have taken off is sold to nobody but who is paying for it', async () => {

@@ -3,15 +3,16 @@
 import { copiesOf } from '#domain/copies';
 import { type Data, DocumentError, type Write, newId } from '#domain/documents';
 import { decode, isMap } from '#domain/encoding';
-import { cardMethod } from '#domain/payments';
+import { cardMethod, tooMuchAtOnce } from '#domain/payments';
 import { type Business, CallError } from '../business.ts';
 import { answerChecks } from './booking-checks.ts';
 import { buyer } from '../checkout/buyers.ts';
+import { limitsOf } from '../documents/connection.ts';
 import { currencyOf, locationOf } from '../locations/location-of.ts';
 import { newPayment, pathOf } from '../payments/payment-ledger.ts';
 import { countEarlierRenewals, followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
-import { guardCarts, renewCarts } from './cart.ts';
+import { guardCarts, lightenCarts, renewCarts } from './cart.ts';
 import { codeJudge } from './codes.ts';
 import { keepCurrencies } from './currency.ts';
 import { type Sold, guardOwnCopies } from './guard-copies.ts';
@@ -23,6 +24,10 @@ import { type SoldLine, seller } from './stock.ts';
 import { keepWaitingLists } from './waiting-lists.ts';
 import { keepTerms } from './kept-terms.ts';
 import { keepTaxes } from './tax.ts';
+
+const mostRecords = 100;
+/** What storing a copy takes besides what the app has sent: where it goes, and the payment. In characters. */
+const aroundCopy = 300;
 
 /** Thrown to roll back the dry run. */
 const passed = new Error('This would be stored.');
@@ -43,6 +48,7 @@ export async function addSales(business: Business) {
   const judgeCode = codeJudge(business);
   guardCarts(documents, judgeCode);
   renewCarts(documents);
+  await lightenCarts(business);
   const paying = new Paying(clock);
   const shop = { clock, documents, judgeCode, paying };
   guardOrders(shop);
@@ -67,9 +73,12 @@ export async function addSales(business: Business) {
       const { kind, amount, records } = body;
       const sold = (['orders', 'bookings'] as const).find((one): one is Sold => one === kind);
       const all = listIn(records);
-      if (!sold || !Number.isInteger(amount) || !all.length || all.length > 100 || !all.every(isMap)) {
+      if (!sold || !Number.isInteger(amount) || !all.length || !all.every(isMap)) {
         throw new CallError(400, 'What is it that is going to be paid?');
       }
+      // both copies of all are stored by one message
+      const size = 2 * (String(records).length + all.length * aroundCopy);
+      if (all.length > mostRecords || size > limitsOf(caller).size) return { message: tooMuchAtOnce };
       const { uid } = caller!;
       const paymentIntentId = newId();
       const now = clock.now();
