@@ -60,6 +60,11 @@ test('the lines of an invoice add up to its total, and its tax is a part of that
   }
 });
 
+test('what staff have written for the invoice at the till stands on it, and what a buyer tells the shop does not', () => {
+  const order = { cart: [], price: 0, notes: 'a gift' } satisfies FieldsOf<'orders'> as unknown as OrderRecord;
+  assert.deepEqual([orderInvoice({ ...order, mode: 'pos' }, taxes).note, orderInvoice(order, taxes).note], ['a gift', null]);
+});
+
 test('the invoice of a subscription says what was paid, and for which time, as the books have it', () => {
   const seconds = (...at: [number, number, number, number]) => new Date(...at).getTime() / 1000;
   const period = { start: seconds(2030, 0, 7, 9), end: seconds(2030, 1, 7, 21) };

@@ -67,7 +67,8 @@ export function orderInvoice(order: OrderRecord, taxes: Taxes): Invoice {
     paid: order.paid,
     paymentMethod: wayToPay(order.paymentType, order).name,
     refunded: order.refundedAmount || 0,
-    note: null,
+    // in the shop, it is what the buyer has told staff
+    note: (order.mode === posMode && order.notes) || null,
   };
 }
 
