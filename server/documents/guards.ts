@@ -53,6 +53,8 @@ export class Guards {
       for (const change of made) all.set(change.path, { ...change, before: (all.get(change.path) ?? change).before });
       return made;
     };
+    // the same for all that is written together, by which it is known later
+    const time = this.clock.now();
     for (const { change, caller, step, guards } of waiting) {
       const { path, before } = change;
       let { after } = change;
@@ -70,7 +72,7 @@ export class Guards {
         get after() {
           return shown(after);
         },
-        time: this.clock.now(),
+        time,
         caller,
         trusted,
         correct: (fields) => void add([{ type: 'update', path, changes: Object.entries(fields).map(([key, value]) => [[key], value]) }]),

@@ -6,7 +6,8 @@ import type { Data } from '#domain/documents';
 import { newTracker, newProduct } from '#domain/products';
 import { balancesPath, leaderboardPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { encode } from '#domain/encoding';
-import { setCopies } from '../../app/core/update-copies.ts';
+import { dataEndpointPath } from '#domain/webhooks';
+import { archiveCopies, restoreCopies, setCopies } from '../../app/core/update-copies.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import { type Person } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -129,6 +130,47 @@ test('the till is never refused, and who is paying in the app still gets what is
   await store('bookings', { ...place, paymentMethod: 'stripe', ...(await pay(2000)) });
   assert.equal(documents.read(`bookings/${place.id}`)!['status'], 'confirmed');
   assert.match(await check(anna, booking(anna, { startTime: later })), /no longer available|booked this already/);
+});
+
+test('a tablet with a wrong clock sells today, and what comes back from the archive or from another system keeps its time', async () => {
+  await using business = await businessWithTill();
+  const { anna, booking, clock, connect, documents, member, order, sam } = business;
+  const today = clock.now();
+  const wrong = new Date('2016-01-01T00:00Z');
+  const paid = { mode: posMode, paid: true, paidAt: wrong };
+  const till = connect(await member('manager')).business;
+  const sales = [
+    ['orders', order(anna, { ...paid, time: wrong })],
+    ['bookings', booking(anna, { ...paid, sentAt: wrong })],
+    ['bookings', booking(anna, { ...paid, sentAt: wrong })],
+  ] as const;
+  const timesOf = (path: string) => {
+    const { time, sentAt = time, paidAt } = documents.read(path)!;
+    return [sentAt, paidAt];
+  };
+  const times = () => sales.flatMap(([kind, { id }]) => [`${kind}/${id}`, `users/${anna.uid}/${kind}/${id}`]).flatMap(timesOf);
+
+  const stopped = clock.now;
+  let milliseconds = 0;
+  clock.now = () => new Date(today.getTime() + milliseconds++);
+  const batch = till.batch();
+  for (const [kind, sale] of sales) setCopies(batch, kind, sale);
+  await batch.commit();
+  clock.now = stopped;
+  const sold = times();
+  assert.equal(new Set(sold.map(Number)).size, 1, 'one time tells what was sold together');
+  assert.ok(sold[0] >= today);
+
+  clock.move({ minutes: 5 });
+  for (const [kind, { id, uid }] of sales) {
+    await archiveCopies(till, kind, { id, uid });
+    await restoreCopies(till, kind, { id, uid });
+  }
+  assert.deepEqual(times(), sold);
+
+  const data = order(anna, { ...paid, time: wrong });
+  const { body } = await business.call(dataEndpointPath, { path: 'orders', importType: 'add', data }, sam);
+  assert.deepEqual(timesOf(body.path), [wrong, wrong]);
 });
 
 test('of two tills that sell the last place or the same time at once, one has to ask', async () => {
