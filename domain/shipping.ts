@@ -129,9 +129,11 @@ export const addressFields = [
   { flag: 'locationLatLng', key: 'location', label: 'Location', known: 'off' },
 ] as const;
 
+export const defaultAddress = (addresses: readonly ShippingAddressRecord[]) => addresses.findLast((address) => address.default);
+
 /** The address of the next purchase: the default one, or what was chosen as it is by now. */
 export const addressNow = (addresses: readonly ShippingAddressRecord[], chosen: ShippingAddressRecord | null) =>
-  addresses.findLast((address) => address.default) ?? addresses.find(({ id }) => id === chosen?.id) ?? null;
+  defaultAddress(addresses) ?? addresses.find(({ id }) => id === chosen?.id) ?? null;
 
 /** "anna berg, 12 Long Road, Perth WA 6000, Australia" */
 export const addressLine = ({ recipientName, co, streetAddress, city, state, postcode, country }: ShippingAddressRecord): string =>

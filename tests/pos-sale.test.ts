@@ -431,6 +431,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
     stripePlanId: made.id,
     addToGroup: 'drinkers',
     showUnsubscribe: true,
+    subscriptionRequresDelivery: true,
   };
   const allergies = { ...newField('allergies'), name: 'Allergies', type: 'input_text' };
   await business.documents.write([
@@ -454,6 +455,15 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await fillIn('nuts');
   await staff.tap('Step 3');
   await staff.tap('Submit');
+  await staff.see('"gold" is delivered. Please choose an address in Step 2.');
+  await staff.tap('OK');
+  await staff.tap('Step 2');
+  await staff.tap('Manage Addresses');
+  await staff.tap('Add');
+  await staff.fill('Address', '12 Long Road');
+  await staff.tap('Save');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
   await staff.see('Must select a customer and payment card on account to subscribe with POS.');
   await staff.tap('OK');
   await staff.tap('Step 2');
@@ -464,7 +474,9 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('OK');
   await business.documents.settled();
   assert.deepEqual(await charges(), [[4900, 0]]);
-  assert.partialDeepStrictEqual(all('subscriptions'), [{ uid, status: 'active', subscribableId: 'gold' }]);
+  assert.partialDeepStrictEqual(all('subscriptions'), [
+    { uid, status: 'active', subscribableId: 'gold', shippingAddress: { streetAddress: '12 Long Road' } },
+  ]);
   assert.deepEqual(all(`users/${uid}/subscriptions`), all('subscriptions'));
   assert.deepEqual(all(`users/${uid}/groups`).map(({ id }) => id).sort(), ['drinkers', 'gold']); // prettier-ignore
   const [own] = all(`users/${uid}/forms`);
@@ -485,6 +497,8 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Gold');
   await staff.tap('Add to Transaction');
   await staff.tap('Step 2');
+  await staff.tap('Manage Addresses');
+  await staff.tap('12 Long Road');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
   await staff.tap('Submit');

@@ -23,7 +23,7 @@ import type { SoldProduct } from '#domain/orders';
 import { type StripePaymentMethod, cardMethod, countsAsPaid } from '#domain/payments';
 import { type RewardTalliesRecord, balancesPath } from '#domain/rewards';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
-import type { ShippingAddressRecord, ShippingMethodRecord } from '#domain/shipping';
+import { type ShippingAddressRecord, type ShippingMethodRecord, defaultAddress } from '#domain/shipping';
 import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
 import { type MembershipRecord, type UserRecord, toldName } from '#domain/user-records';
 import { copy } from '#domain/encoding';
@@ -238,6 +238,11 @@ export class PosTransaction {
 
   readonly selectedShippingAddress = signal<ShippingAddressRecord | null>(null);
   readonly selectedShippingMethod = signal<ShippingMethodRecord | null>(null);
+  /** A membership whose boxes nobody could deliver. Without a chosen address, the backend takes the customer's default one. */
+  readonly undeliverable = computed(() => {
+    if (this.selectedShippingAddress() || defaultAddress(this.selectedUserShippingAddresses())) return null;
+    return this.subscribableCart().find(({ subscribable }) => subscribable.subscriptionRequresDelivery)?.subscribable ?? null;
+  });
 
   /** By the ids of the segments. */
   private readonly segmentMarks = signal<Readonly<Record<string, SegmentMark>>>({});
@@ -399,6 +404,7 @@ export class PosTransaction {
   empty(): void {
     for (const lines of [this.cart, this.bookingCart, this.subscribableCart, this.formCart]) lines.set([]);
     this.toggleWaitlist.set(false);
+    this.selectedDiscountCode.set(null);
     this.clearUser();
   }
 

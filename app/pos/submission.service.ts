@@ -53,6 +53,11 @@ export class SubmissionService {
     this.soldBefore.told.clear();
     const unknown = await this.attempt(() => this.sale.takeOutSold());
     if (unknown) return this.tellStopped(unknown);
+    const box = this.pos.undeliverable();
+    if (box) {
+      const text = `"${box.title}" is delivered. Please choose an address in Step 2.`;
+      return this.tellStopped(new Stop(text, { header: 'Where does it go?' }));
+    }
     const held = this.pos.subscribableCart().length ? await this.overlays.busy(() => this.heldAlready()) : [];
     const payTwice = [...held, 'Another one is charged besides.'].join(' ');
     if (held.length && !(await this.overlays.confirm('Sell it all the same?', payTwice, 'Sell anyway'))) return;
@@ -66,8 +71,7 @@ export class SubmissionService {
     if (cause instanceof DocumentError && cause.code === 'taken' && (await bookAnyway(cause.message))) stopped = await run(true);
     if (stopped) return this.tellStopped(stopped);
     const uid = this.pos.returnUserProperty('uid');
-    this.pos.clearUser();
-    this.pos.toggleWaitlist.set(false);
+    this.pos.empty();
     await this.way.show(null);
     const toUser = this.toUserOnSubmit() && !!uid;
     if (toUser) await this.router.navigateByUrl(`/controls/users/${uid}`);

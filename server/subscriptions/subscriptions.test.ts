@@ -242,6 +242,36 @@ test('what has to be delivered needs an address', async () => {
   assert.equal(documents.read(`subscriptions/${record.id}`)!['shippingAddress'].city, 'Perth');
 });
 
+test('boxes go to the address that was chosen for them as it is by now, or else to the default one', async () => {
+  const { business, documents, sam, subscribe, member, asMember, copies, recordFor } = await studio();
+  await using _ = business;
+  const anna = await member();
+  const gold = await subscribe(anna);
+  await documents.write([{ type: 'merge', path: `${subscribablesPath}/gold`, data: { subscriptionRequresDelivery: true } }]);
+  const place = (id: string) => `users/${anna.uid}/shippingAddresses/${id}`;
+  const goesTo = (record: Data) => copies(record).map((one) => one!['shippingAddress']?.city ?? null);
+  const own = await asMember(anna);
+  const address = (id: string, city: string, more = {}) => own.doc(place(id)).set({ ...newShippingAddress(), id, city, ...more });
+
+  await address('work', 'Perth');
+  assert.deepEqual(goesTo(gold), [null, null]);
+  await address('home', 'Sydney', { default: true });
+  assert.deepEqual(goesTo(gold), ['Sydney', 'Sydney']);
+  await address('home', 'Hobart');
+  await address('parents', 'Cairns', { default: true });
+  assert.deepEqual(goesTo(gold), ['Hobart', 'Hobart'], 'who moves takes the boxes along, and a present to others changes nothing');
+
+  const atTill = business.connect(await business.signIn(sam)).business;
+  const sell = async (id: string, shippingAddress: Data | null) => {
+    const batch = atTill.batch();
+    setCopies(batch, 'subscriptions', { ...recordFor(anna, id, { id }), shippingAddress });
+    await batch.commit();
+    return goesTo({ id, uid: anna.uid });
+  };
+  assert.deepEqual(await sell('without', null), ['Cairns', 'Cairns']);
+  assert.deepEqual(await sell('chosen', { ...newShippingAddress(), id: 'work', city: 'Perth' }), ['Perth', 'Perth']);
+});
+
 test('what a subscription pays holds the tax of the place that sells it, not of the one where the member is at home', async () => {
   const { business, documents, member, subscribe, payments } = await studio();
   await using _ = business;

@@ -18,6 +18,7 @@ import {
   openedBySubscription,
   stillOpen,
 } from '../segments/opened.ts';
+import { addressOf, keepAddresses } from './delivery.ts';
 import { endIfMerged, tellMerged } from './merged.ts';
 import { keepPrices } from './prices.ts';
 import { tellWhatEnds } from './what-ends.ts';
@@ -36,6 +37,7 @@ export async function addSubscriptions(business: Business) {
   tellMerged(business);
   tellWhatEnds(business);
   await keepPrices(business);
+  await keepAddresses(business);
 }
 
 const heldByNow =
@@ -62,7 +64,13 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   if (change.trusted) {
     if (record.onlyIfNew && isHeld()) throw new DocumentError('taken', heldByNow);
     const moved = movedTo(documents, subscribableId, record);
-    return correctCopies(documents, change, 'subscriptions', uid, { ...settled, ...moved, ...(record.onlyIfNew && { onlyIfNew: false }) });
+    return correctCopies(documents, change, 'subscriptions', uid, {
+      ...settled,
+      ...moved,
+      shippingAddress: addressOf(documents, record),
+      // from the till, whose clock may be wrong
+      ...(record.onlyIfNew && { onlyIfNew: false, created: change.time }),
+    });
   }
 
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');

@@ -74,6 +74,7 @@ export class CustomerShippingComponent {
 
   /** What people collect needs no address. */
   protected readonly missing = computed(() => {
+    if (this.pos.undeliverable()) return true;
     if (!this.pos.cart().length || !this.pos.checkoutSettings()?.requireShippingSelection) return false;
     return !this.method() || (this.method()!.requiresAddress !== false && !this.address());
   });
