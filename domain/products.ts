@@ -185,9 +185,12 @@ interface Priced {
   options?: unknown;
 }
 
-/** Some products are only to be looked at, and so are those whose price staff have emptied. What is free costs 0. */
-export const isOnlyShown = ({ type, basePrice, price, options }: Priced): boolean =>
-  type === 'display' || (basePrice === null && !amountIn(price) && !(Array.isArray(options) && options.length));
+/** Staff have emptied its price, and no option has one. What is free costs 0. */
+export const hasNoPrice = ({ basePrice, price, options }: Priced): boolean =>
+  basePrice === null && !amountIn(price) && !(Array.isArray(options) && options.length);
+
+/** Some products are only to be looked at. */
+export const isOnlyShown = (product: Priced): boolean => product.type === 'display' || hasNoPrice(product);
 
 type Offered = VisibilityRule & Priced & { currentlyUnavailable?: unknown };
 
@@ -258,8 +261,11 @@ export class Stock {
 
 const trackersOf = ({ inventoryTrackers }: Tracked) => (Array.isArray(inventoryTrackers) ? (inventoryTrackers as InventoryTracker[]) : []);
 
-const countsSame = (one: InventoryTracker) => (other: InventoryTracker) =>
-  one.type === other.type && one.location === other.location && textOfChoice(one.options ?? []) === textOfChoice(other.options ?? []);
+/** One of the whole product may keep options from before. */
+const countedBy = ({ type, options }: InventoryTracker) => (type === 'option' ? textOfChoice(options ?? []) : null);
+
+export const countsSame = (one: InventoryTracker) => (other: InventoryTracker) =>
+  one.location === other.location && countedBy(one) === countedBy(other);
 
 /**
  * Inventory of a duplicated product: a new one begins at 0, one that is replaced keeps its count. If the original `moves`, its count is

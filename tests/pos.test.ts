@@ -151,3 +151,26 @@ journey('what is a customer’s own goes with them', async (start) => {
     [5, 1],
   );
 });
+
+journey('a discount that was tapped and not added is for nobody else, and what has no price is not sold', async (start) => {
+  const product = (title: string, more: Data) => ({ ...newProduct(), title, ...more });
+  await stock(start, {
+    [checkoutSettingsPath]: { discountCodes: [newDiscountCode({ name: 'friends', percentage: 50 })] },
+    'products/lamp': product('lamp', { basePrice: null, price: null }),
+    'products/sample': product('sample', { basePrice: 0, price: 0 }),
+    'products/poster': product('poster', { type: 'display', basePrice: 5, price: 5 }),
+  });
+  const sam = await start.person('staff', { at: '#/pos' });
+  await sam.tap('Products');
+  await sam.see('Sample');
+  await sam.see('Poster');
+  await sam.seeNoMore('Lamp');
+  await sam.tap('Mug');
+  await sam.tap('Show Discounts');
+  await sam.tap('50% fr..');
+  await sam.tap('Mug');
+  await sam.tap('Mug');
+  await sam.tap('Add to Transaction');
+  await sam.tap('Step 3');
+  await sam.see('$10.37');
+});

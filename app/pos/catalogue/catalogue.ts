@@ -3,7 +3,7 @@ import { type BookableItem, type BookableRecord } from '#domain/bookables';
 import { type CollectionFeature, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import type { FormRecord } from '#domain/forms/form';
-import { type ProductOptionRecord, type ProductRecord, priceWith, productOptionsPath } from '#domain/products';
+import { type ProductOptionRecord, type ProductRecord, hasNoPrice, priceWith, productOptionsPath } from '#domain/products';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { type Live, live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
@@ -37,7 +37,7 @@ export interface CatalogueKind<T extends Data = Data> extends Description<T> {
   listed: Signal<readonly T[]>;
 }
 
-/** Everything that the business has, for staff to sell: whoever may see it, sold out or not. */
+/** Everything that the business has, for staff to sell: whoever may see it, sold out or not, but no product without a price. */
 @Injectable()
 export class Catalogue {
   protected readonly money = moneyWriter();
@@ -60,11 +60,13 @@ export class Catalogue {
     everywhere: true,
     records: derived(this.plainProducts, (products) => {
       const options = new Map(this.options().map((option) => [option.id, option]));
-      return products.map(({ options: ids, ...product }) => ({
-        ...product,
-        price: priceWith(product, []),
-        options: (ids ?? []).flatMap((id) => options.get(id) ?? []),
-      }));
+      return products
+        .filter((product) => !hasNoPrice(product))
+        .map(({ options: ids, ...product }) => ({
+          ...product,
+          price: priceWith(product, []),
+          options: (ids ?? []).flatMap((id) => options.get(id) ?? []),
+        }));
     }),
     image: ({ imageUrls }) => imageUrls?.[0],
     price: ({ price }) => this.money(price),

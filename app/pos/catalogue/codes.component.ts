@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input } from '@angular/core';
 import { type DiscountCode, type DiscountedThing, isForThing, isPersonal } from '#domain/discounts';
 import { moneyWriter } from '../../core/money';
 import { PosTransaction } from '../sale';
@@ -6,7 +6,7 @@ import { FoldComponent } from '../fold.component';
 import { codeText } from '../texts';
 import { ChipComponent } from './chip.component';
 
-/** The codes that the customer may have for a thing. The next line takes the chosen one. */
+/** The codes that the customer may have for a thing. The next line takes the chosen one, unless the panel closes before. */
 @Component({
   selector: 'app-pos-codes',
   imports: [ChipComponent, FoldComponent],
@@ -39,9 +39,18 @@ export class CodesComponent {
   protected readonly waiting = computed(
     () => !this.pos.selectedUser() && this.pos.discountCodes().some((code) => isPersonal(code) && isForThing(code, this.thing())),
   );
+  private chosenHere: DiscountCode | null = null;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => {
+      // another panel may be open as well, with a code of its own
+      if (this.pos.selectedDiscountCode() === this.chosenHere) this.pos.selectedDiscountCode.set(null);
+    });
+  }
 
   /** While one is chosen, any press lets it go. */
   protected toggleSelectedCode(code: DiscountCode) {
-    this.pos.selectedDiscountCode.update((chosen) => (chosen ? null : code));
+    this.chosenHere = this.pos.selectedDiscountCode() ? null : code;
+    this.pos.selectedDiscountCode.set(this.chosenHere);
   }
 }
