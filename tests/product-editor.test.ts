@@ -40,6 +40,15 @@ journey('staff put a shirt in two sizes into the shop, and count what they have 
   await anna.tap('3 in stock');
   await anna.see('stock : 3');
   await anna.tap('Close');
+  // a delivery belongs to what is counted already
+  await anna.tap('Add Tracker');
+  await anna.see('Allow Negative');
+  await anna.tap('Add');
+  await anna.see('3 now, 3 afterwards');
+  await anna.fill('Number', '4');
+  await anna.see('3 now, 7 afterwards');
+  await anna.tap('Add');
+  await anna.see('7');
 
   const [shirt] = products(business) as [ProductRecord];
   const sizes = business.business.documents
@@ -49,8 +58,8 @@ journey('staff put a shirt in two sizes into the shop, and count what they have 
     [0, 's', 'size', 'clothes', 0],
     [1, 'm', 'size', 'clothes', 0],
   ]);
-  assert.deepEqual([shirt.title, shirt.price, shirt.basePrice, shirt.inventoryTrackers[0]!.number], ['Shirt', 25, 25, 3]);
-  assert.equal(shirt.inventoryTrackers[0]!.location, 'firstLocation0000000');
+  assert.deepEqual([shirt.title, shirt.price, shirt.basePrice], ['Shirt', 25, 25]);
+  assert.deepEqual(shirt.inventoryTrackers.map(({ number, location }) => [number, location]), [[7, 'firstLocation0000000']]); // prettier-ignore
 });
 
 journey('saving a product settles its price and leaves what is counted alone', async ({ business, person }) => {
@@ -89,4 +98,15 @@ journey('saving a product settles its price and leaves what is counted alone', a
   assert.deepEqual([stored.collection, stored.collectionName], ['yoga', 'For yoga']);
   assert.deepEqual(stored.adaptiveShipping, [{ locationId: 'firstLocation0000000', shippingMethodId: 'post', price: 4 }]);
   assert.deepEqual(stored.currentlyUnavailable, ['firstLocation0000000']);
+});
+
+journey('who merges products reads what is replaced', async ({ business, person }) => {
+  const { documents } = business.business;
+  const products = ['mat', 'towel'].map((id) => ({ type: 'set', path: `products/${id}`, data: { ...newProduct(), title: id } }) as const);
+  await documents.write(products);
+  const anna = await person('staff', { at: '#/products/manager', width: 1280 });
+  await anna.tap('Reorder');
+  await anna.page.getByRole('button', { name: 'Merge' }).first().click();
+  await anna.tap('towel');
+  await anna.see(/The price, text and pictures of "towel" are replaced\./);
 });

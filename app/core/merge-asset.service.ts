@@ -23,6 +23,8 @@ export type MadeForCopy<T = Data> = (item: T, target: T | null, moves: boolean) 
 interface Copying {
   keeps?: KeepsOwn;
   made?: MadeForCopy;
+  /** "price and text": what staff read that the target loses. */
+  replaces?: string;
 }
 
 /** Duplicates records of a collection, and merges one into another. `path` is the collection's, with a "/" at its end. */
@@ -52,7 +54,7 @@ export class MergeAssetService {
     type: string,
     path: string,
     nameField: string,
-    { keeps, made }: Copying = {},
+    { keeps, made, replaces }: Copying = {},
   ): Promise<void> {
     const kind = kindIn(path.slice(0, -1));
     if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${kind} in the collection to merge.`, 2000, 'middle');
@@ -63,9 +65,10 @@ export class MergeAssetService {
     const { told, both } = await this.heldRecords(path + item.id, name, target.id);
     const moving = told.length ? ['', ...told.map(({ has }) => has), `"Merge and Delete" takes that along to ${other}.`] : [];
     if (both.length) moving.push('', ...both);
+    const lost = replaces ? [`The ${replaces} of ${other} are replaced.`] : [];
     const { role } = await this.overlays.ask({
       header: 'Confirm',
-      message: [`Are you sure you want to merge ${name} into ${other}`, ...moving].join('\n'),
+      message: [`Are you sure you want to merge ${name} into ${other}`, ...lost, ...moving].join('\n'),
       cssClass: 'keeps-line-breaks',
       buttons: [
         { text: 'Cancel', role: 'cancel' },

@@ -32,6 +32,8 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   merge?: false;
   /** Fields that duplicating and merging don't copy. */
   keeps?: KeepsOwn<I>;
+  /** "price and text": what staff read that merging replaces. */
+  replaces?: string;
   /** Gives both what their copy needs from elsewhere. Runs while the page is made. */
   made?: () => MadeForCopy<I>;
   /** Names of items are shown with capital letters, as those of collections are. */

@@ -4,7 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import type { Data } from '#domain/documents';
-import type { InventoryTracker, ProductRecord } from '#domain/products';
+import { type InventoryTracker, type ProductRecord, countsSame } from '#domain/products';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { elementDraft } from '../../kit/element-draft';
 import { ElementModalComponent } from '../../kit/element-modal.component';
@@ -97,7 +97,9 @@ export class InventoryTabComponent {
 
   protected readonly trackers = computed(() => this.product()?.inventoryTrackers ?? []);
   protected readonly kind = trackerKind(() => this.options());
-  private readonly names = computed(() => this.trackers().map((its, i) => ({ value: its.id, label: this.kind.title(its, i) })));
+  private readonly counted = computed(() =>
+    this.trackers().map((its, i) => ({ value: its.id, label: this.kind.title(its, i), number: its.number })),
+  );
 
   protected async manageProductInventoryTrackers(tracker: InventoryTracker | null = null) {
     const list = signal<readonly Data[] | null>(tracker ? [{ ...tracker }] : []);
@@ -108,13 +110,16 @@ export class InventoryTabComponent {
     const now = (list()![0] ?? null) as InventoryTracker | null;
     // Who closes it wants nothing changed
     if (tracker ? now && role !== 'done' : !now) return;
+    // a second one would leave out what the first one counts: a delivery belongs there
+    const same = !tracker && this.trackers().find(countsSame(now!));
+    if (same) return void (await this.addLog(same));
     const stored = await this.feedback.saved(changeTracker(this.database, this.productId()!, tracker, now));
     // Until there is something to count, nobody can buy it
     if (stored && now && !tracker) await this.addLog(now);
   }
 
   protected addLog({ id }: InventoryTracker) {
-    return this.overlays.openSheet(StockIntakeModal, { productId: this.productId()!, trackerId: id, trackers: this.names });
+    return this.overlays.openSheet(StockIntakeModal, { productId: this.productId()!, trackerId: id, trackers: this.counted });
   }
 
   protected viewLogs({ id }: InventoryTracker) {

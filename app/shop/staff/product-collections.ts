@@ -11,6 +11,7 @@ export const productCollections: CollectionPages<ProductCollectionRecord, Produc
   saved: 'Saved collection',
   itemType: 'product',
   keeps: (product, target, moves) => ({ inventoryTrackers: trackersOfCopy(product, target, moves) }),
+  replaces: 'price, text and pictures',
   capitalizesItems: true,
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows<ProductCollectionRecord>({}) },

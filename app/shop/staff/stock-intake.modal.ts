@@ -41,8 +41,8 @@ export class StockIntakeModal {
 
   readonly productId = input.required<string>();
   readonly trackerId = input.required<string>();
-  /** All of the product. One intake may be for several. */
-  readonly trackers = input.required<() => readonly Choice[]>();
+  /** All of the product, with what they count now. One intake may be for several. */
+  readonly trackers = input.required<() => readonly (Choice & { number: number })[]>();
 
   /** The same entry at every try. */
   private readonly id = newId();
@@ -72,8 +72,20 @@ export class StockIntakeModal {
         { value: 'adjustment', label: 'Adjustment' },
       ],
     },
-    { label: 'Number', key: 'number', control: 'number', placeholder: '0' },
+    { label: 'Number', key: 'number', control: 'number', placeholder: '0', help: this.outcome() },
   ]);
+
+  /** "10 now, 14 afterwards": the number is a difference, and some would enter what they have counted. */
+  private readonly outcome = computed(() => {
+    const { trackerIds, number } = this.entry();
+    const chosen = this.trackers()().filter(({ value }) => trackerIds.includes(value as string));
+    return chosen
+      .map((tracker) => {
+        const outcome = `${tracker.number ?? 0} now, ${(tracker.number ?? 0) + (number ?? 0)} afterwards`;
+        return chosen.length > 1 ? `${tracker.label}: ${outcome}` : outcome;
+      })
+      .join('. ');
+  });
 
   constructor() {
     askBeforeLeaving({ changed: () => !!this.entry().number, save: () => this.add() });
