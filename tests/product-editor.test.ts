@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { type ProductRecord, newProduct, newProductCollection, newTracker } from '#domain/products';
 import { newShippingMethod } from '#domain/shipping';
 import { journey, type Start } from './browser.ts';
+import { put } from './business.ts';
 
 const products = ({ business }: Start['business']) =>
   business.documents.query({ collection: 'products', where: [], order: [] }) as ProductRecord[];
@@ -102,9 +103,11 @@ journey('saving a product settles its price and leaves what is counted alone', a
 
 journey('who merges products reads what is replaced', async ({ business, person }) => {
   const { documents } = business.business;
-  const products = ['mat', 'towel'].map((id) => ({ type: 'set', path: `products/${id}`, data: { ...newProduct(), title: id } }) as const);
-  await documents.write(products);
-  const anna = await person('staff', { at: '#/products/manager', width: 1280 });
+  await documents.write([
+    put('collections/collections/collections/yoga', { ...newProductCollection(), name: 'For yoga' }),
+    ...['mat', 'towel'].map((title) => put(`products/${title}`, { ...newProduct(), title, collection: 'yoga' })),
+  ]);
+  const anna = await person('staff', { at: '#/products/manager?collectionId=yoga', width: 1280 });
   await anna.tap('Reorder');
   await anna.page.getByRole('button', { name: 'Merge' }).first().click();
   await anna.tap('towel');
