@@ -187,7 +187,7 @@ export interface Rewarded {
   assetType: string;
   assetId: string | null;
   subAssetId?: string | null;
-  /** Rules about any part of it count, as for all that is sold at the till. */
+  /** Rules about any part of it count, where nobody has chosen one yet. */
   anyPart?: boolean;
 }
 
