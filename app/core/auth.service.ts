@@ -112,10 +112,18 @@ export class AuthService {
     return uid ? this.database.collection<T>(`users/${uid}/${collection}`) : null;
   }
 
-  readonly getCurrentActiveLocationLid = computed(() => {
-    const user = this.userObject();
-    return user ? this.locationService.standing(user.activeLocation) : this.locationService.ofNewcomers();
-  });
+  /** What was chosen last: on this device for staff, else in the account. Undefined until the account has arrived. */
+  readonly chosenLocation = computed(
+    () => (this.entersControls() && this.locationService.workplace()) || this.userObject()?.activeLocation,
+  );
+
+  /** Where this person is: members where they belong, staff where they work on this device. */
+  readonly getCurrentActiveLocationLid = computed(() =>
+    this.userObject() ? this.locationService.standing(this.chosenLocation()) : this.locationService.ofNewcomers(),
+  );
+
+  /** The same for what is made there: null until it is known for sure. */
+  readonly knownLocation = computed(() => (this.userObject() && this.viewerKnown() ? this.getCurrentActiveLocationLid() : null));
 
   /** The person's start page. */
   async returnHomeRoute(uid: string | null): Promise<HomeRouteResult> {
@@ -128,7 +136,10 @@ export class AuthService {
           version: environment.version,
           platforms,
           readGroupIds: () => this.membershipIds(),
-          readActiveLocation: async () => (await this.answer(this.record))?.activeLocation,
+          readActiveLocation: async () => {
+            await Promise.all([this.answer(this.record), this.membershipIds()]);
+            return this.chosenLocation();
+          },
         })
       : guestHomeRoute(homepages(), platforms);
     return { route, current: this.router.url };

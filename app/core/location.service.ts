@@ -1,20 +1,18 @@
-import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { type LocationRecord, type Point, defaultOf, locationToSet, locationsPath, nearestFirst } from '#domain/locations';
 import { deviceZone } from '#domain/home-zone';
-import type { UserRecord } from '#domain/user-records';
 import { live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { UiFeedbackService } from './ui-feedback.service';
-import type { Batch } from '../platform/documents/database';
-import { ACCOUNTS, DATABASE } from '../platform/hosts';
+import { DATABASE } from '../platform/hosts';
 import { devicePosition } from '../platform/phone/position';
 
-/** The business's locations, and which of them is a member's own. */
+const workplaceKey = 'workplace';
+
+/** The business's locations, and at which of them this device is used. */
 @Injectable({ providedIn: 'root' })
 export class LocationService {
   private readonly database = inject(DATABASE);
-  private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
@@ -41,26 +39,30 @@ export class LocationService {
   /** Where guests and new members belong: at the default location, unless a nearer one is chosen by itself. */
   readonly ofNewcomers = computed(() => locationToSet(this.locations(), this.first()) ?? this.first());
 
-  /** Whether the automatic choice of a location has been made. It happens once. */
-  private readonly autosetChecked = signal(false);
-  private readonly uid = signal<string | null>(null);
-  /** Followed only until that choice is made. */
-  private readonly member = live(() => {
-    const undecided = this.geolocateComplete() && !this.autosetChecked() && this.several();
-    return undecided && this.uid() ? this.database.doc<UserRecord>(`users/${this.uid()}`) : null;
-  }, null);
-  private readonly several = computed(() => this.locations().length > 1);
+  private readonly keptWorkplace = signal(localStorage.getItem(workplaceKey));
+  /** Where staff work on this device, whoever of them signs in. `AuthService` asks it before their account, and never for members. */
+  readonly workplace = computed(() => {
+    const kept = this.keptWorkplace();
+    return this.standing(kept) === kept ? kept : null;
+  });
 
   constructor() {
-    inject(ACCOUNTS).follow((account) => this.uid.set(account?.uid ?? null));
-    effect(() => {
-      const member = this.member();
-      if (member?.activeLocation !== undefined) untracked(() => this.autoSetLocation(member));
-    });
+    // Its tabs work at one place
+    addEventListener('storage', () => this.keptWorkplace.set(localStorage.getItem(workplaceKey)));
+  }
+
+  workAt(id: string): void {
+    localStorage.setItem(workplaceKey, id);
+    this.keptWorkplace.set(id);
   }
 
   returnLocationObjectFromId(id: string | null | undefined): LocationRecord | undefined {
     return this.locations().find((location) => location.id === id);
+  }
+
+  /** Its name, where there are several to tell apart. */
+  nameAmongSeveral(id: string | null): string | undefined {
+    return this.locations().length > 1 ? this.returnLocationObjectFromId(id)?.name : undefined;
   }
 
   /** This location, or the default one if there is none or it was deleted. */
@@ -78,23 +80,6 @@ export class LocationService {
     const position = await devicePosition();
     if (position) this.currentLocation.set(position);
     this.geolocateComplete.set(position !== null);
-  }
-
-  private autoSetLocation({ id, activeLocation = null }: UserRecord): void {
-    this.autosetChecked.set(true);
-    const nearest = locationToSet(this.locations(), activeLocation);
-    if (nearest) void this.changeLocation(id, activeLocation, nearest);
-  }
-
-  /** Changes a member's location. `alongside` adds writes to the same batch. */
-  async changeLocation(uid: string, from: string | null, to: string, alongside?: (batch: Batch) => void): Promise<boolean> {
-    if (from === to) return false;
-    const batch = this.database.batch().update(`users/${uid}`, { activeLocation: to });
-    alongside?.(batch);
-    if (!(await this.feedback.saved(batch.commit()))) return false;
-    const name = this.returnLocationObjectFromId(to)?.name ?? null;
-    await this.feedback.presentAlert('Location Set', name, 'Your active location has been changed.');
-    return true;
   }
 
   /** Tells staff what it means that their profile belongs to this location. */

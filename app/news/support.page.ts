@@ -100,7 +100,7 @@ export class Support {
       name: fullName(staff),
       profileImage: null,
       sentAt: new Date(),
-      storeLid: staff.activeLocation ?? null,
+      storeLid: this.auth.getCurrentActiveLocationLid(),
       userUid: staff.uid,
     };
     void this.sending.send(this.chat, this.chat, message, true);

@@ -179,7 +179,7 @@ export class InvoicePage {
   protected readonly needsAccount = needsAccount;
   protected readonly location = computed<LocationRecord | undefined>(() => {
     // of a subscription, the one that has sold it, wherever the member is by now
-    const id = (this.booking() ?? this.order())?.location ?? this.paid()?.soldAt ?? this.auth.userObject()?.activeLocation;
+    const id = (this.booking() ?? this.order())?.location ?? this.paid()?.soldAt ?? this.auth.getCurrentActiveLocationLid();
     return this.locations.returnLocationObjectFromId(this.locations.standing(id));
   });
   protected readonly zone = computed(() => this.booking()?.locationTimezone ?? this.location()?.openingHoursTz);

@@ -32,20 +32,20 @@ export class CustomerStepsService {
   async addUser(): Promise<void> {
     const { pos } = this;
     const email = pos.emailNameSearch()!.trim();
-    const { uid } = await firstValueFrom(this.payments.addUserPasswordUnset({ email, emailVerified: false }, posMode)).catch(
-      ({ status, message, error }: ApiError) => {
-        // who has this address already is told by an answer that is no JSON
-        if (status === 200 && typeof error['text'] === 'string') return { uid: error['text'] };
-        throw new Error(message);
-      },
-    );
+    const activeLocation = this.auth.getCurrentActiveLocationLid();
+    const { uid } = await firstValueFrom(
+      this.payments.addUserPasswordUnset({ email, emailVerified: false, activeLocation }, posMode),
+    ).catch(({ status, message, error }: ApiError) => {
+      // who has this address already is told by an answer that is no JSON
+      if (status === 200 && typeof error['text'] === 'string') return { uid: error['text'] };
+      throw new Error(message);
+    });
     const user = await this.database.doc<UserRecord>(`users/${uid}`).get();
     if (!user) throw new Error('This account has no record.');
     const typed = {
       firstName: typedName(pos.firstNameSearch() ?? ''),
       lastName: typedName(pos.lastNameSearch() ?? ''),
       phone: pos.telephoneSearch(),
-      activeLocation: this.auth.getCurrentActiveLocationLid(),
     };
     // what nobody typed stays as it is in an account that was there before
     const changes = Object.fromEntries(Object.entries(typed).filter(([, value]) => value));

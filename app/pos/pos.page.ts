@@ -14,6 +14,7 @@ import { type UserRecord, nameOf } from '#domain/user-records';
 import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { EmptyComponent, type Waiting } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -80,6 +81,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       badge="Manager"
       backTo="/controls"
       [class.grid]="step() === '1' && mode()"
+      [note]="locations.nameAmongSeveral(auth.getCurrentActiveLocationLid())"
       [help]="help"
       [inside]="back()"
       [tabs]="steps"
@@ -142,7 +144,8 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
   `,
 })
 export class PosPage {
-  private readonly auth = inject(AuthService);
+  protected readonly auth = inject(AuthService);
+  protected readonly locations = inject(LocationService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly router = inject(Router);
@@ -174,6 +177,11 @@ export class PosPage {
   });
 
   constructor() {
+    // From its first opening on, a till stays where it is, wherever its staff go with their phones
+    effect(() => {
+      const here = this.auth.knownLocation();
+      if (here) this.locations.workAt(here);
+    });
     const query = pageQuery();
     effect(() => {
       const asked = query.all();

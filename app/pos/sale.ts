@@ -221,7 +221,7 @@ export class PosTransaction {
       photo: user?.photo ?? null,
       stripeCustomerId: user?.stripeCustomerId ?? null,
       email: user?.email ?? null,
-      location: (user ?? this.auth.userObject())?.activeLocation ?? null,
+      location: user ? (user.activeLocation ?? null) : this.auth.getCurrentActiveLocationLid(),
     };
   });
 

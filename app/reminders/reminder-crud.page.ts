@@ -279,7 +279,7 @@ export class ReminderCrudPage {
       return false;
     }
     const uid = this.operator === 'staff' ? this.path.get('uid')! : this.auth.uid()!;
-    const location = this.auth.userObject()?.activeLocation ?? null;
+    const location = this.auth.getCurrentActiveLocationLid();
     const reminder: ReminderRecord = {
       ...subjectReminder,
       ...schedule,

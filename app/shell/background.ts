@@ -1,7 +1,9 @@
-import { DOCUMENT, Injector, computed, effect, signal, untracked } from '@angular/core';
+import { DOCUMENT, Injector, computed, effect, runInInjectionContext, signal, untracked } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
+import { locationToSet } from '#domain/locations';
 import { GuestWork } from '../accounts/guest-work';
 import { AuthService } from '../core/auth.service';
+import { locationChanger } from '../core/change-location';
 import { everyMinute } from '../core/clock';
 import { FcmService } from '../core/fcm.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -66,6 +68,20 @@ function findNearest(injector: Injector): void {
       if (service.locationsStrings().length < 2) return;
       several.destroy();
       untracked(() => void service.getLocation());
+    },
+    { injector },
+  );
+  const auth = injector.get(AuthService);
+  const change = runInInjectionContext(injector, locationChanger);
+  // Who comes near a location that is chosen by itself is there. That is looked at once
+  const located = effect(
+    () => {
+      if (!service.geolocateComplete() || service.locations().length < 2 || !auth.viewerKnown()) return;
+      const chosen = auth.chosenLocation();
+      if (chosen === undefined) return;
+      located.destroy();
+      const nearest = locationToSet(service.locations(), chosen);
+      if (nearest) untracked(() => void change(nearest));
     },
     { injector },
   );

@@ -1,11 +1,13 @@
 import { computed, effect, inject, signal } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
 import { type StatusStep, type Stepped, nextStatus, statusCounts, stepLists } from '#domain/status-steps';
+import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { archiving } from '../core/archiving';
 import { updateCopies } from '../core/update-copies';
 import { inParts } from '../core/in-parts';
 import { live } from '../core/live';
+import { LocationService } from '../core/location.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 
@@ -40,13 +42,18 @@ export function statusFlow<K extends Stepped>(kind: K) {
     ...archiving(kind),
 
     /**
-     * The records at the location of whoever works here, the newest first, and `shown` of them those at the chosen `status`, as many as
+     * The records at the location that the address names, else where the person works, the newest first, and `shown` of them those at the chosen `status`, as many as
      * somebody wants to see. `all` finds the others, too, without their `bulk`. Tells the location's staff how many stood at each step
      * when somebody last opened the list.
      */
     queue<T extends Data>(time: string, more: readonly Pick<StatusStep, 'name'>[] = []) {
       const auth = inject(AuthService);
-      const location = computed(() => (auth.userObject() ? auth.getCurrentActiveLocationLid() : null));
+      const locations = inject(LocationService);
+      const asked = pageQuery();
+      const location = computed(() => {
+        const named = asked.get('location');
+        return auth.userObject() && (named ? locations.standing(named) : auth.getCurrentActiveLocationLid());
+      });
       const status = signal<string | null>(null);
       const limit = signal(part);
       const newest = (at: string) => database.collection<T>(kind).where('location', '==', at).orderBy(time, 'desc');
@@ -72,6 +79,8 @@ export function statusFlow<K extends Stepped>(kind: K) {
 
       return {
         status,
+        /** Whose records these are, where there are several locations. */
+        place: computed(() => locations.nameAmongSeveral(location())),
         shown: computed(() => atStatus(records())),
         hasMore: computed(() => records().length >= limit()),
         more: () => limit.update((before) => before + part),

@@ -68,7 +68,7 @@ export async function addPeople(business: Business) {
       ...(firstName || lastName ? { firstName, lastName } : splitName(textIn(user['displayName']))),
       phone: textIn(user['phoneNumber']),
       ...(photo && { photo }),
-      activeLocation: locationOf(documents, {}),
+      activeLocation: locationOf(documents, { location: user['activeLocation'] }),
       validatedEmail: false,
       passwordUnknown: !user['password'],
       source: textIn(source) ?? 'manual',

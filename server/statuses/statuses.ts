@@ -72,7 +72,10 @@ export function addStatuses(business: Business) {
 
     const tellNews = async ({ after }: Change) => {
       const text = about(after!).filter(Boolean).join(' – ').slice(0, 200);
-      await tellStaff(business, after!['location'], { title: news(after!), text, data: { route: staffRoute } });
+      const location: string = after!['location'];
+      // Whoever hears of it may be working at another one
+      const route = `${staffRoute}?location=${encodeURIComponent(location)}`;
+      await tellStaff(business, location, { title: news(after!), text, data: { route } });
     };
     const isNews = (change: Change) =>
       !change.before && !!change.after && isFollowed(documents, change.after['location']) && !isOld(change);

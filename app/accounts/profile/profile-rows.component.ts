@@ -135,7 +135,7 @@ export class ProfileRowsComponent {
       rows.push({ icon: 'card', text: 'Cards', open: () => profile.managePaymentCards() });
     }
     if (settings?.showLocation && this.locations.locations().length > 1) {
-      const name = this.locations.returnLocationObjectFromId(user?.activeLocation)?.['name'] ?? '';
+      const name = this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.['name'] ?? '';
       rows.push({ icon: 'location', label: 'Location', text: name, open: profile.changeLocation });
     }
     return rows;

@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import type { ViewWillEnter } from '@ionic/angular';
 import { type LocationRecord, displayManualSelectionButton, isPlaced } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
+import { locationChanger } from '../../core/change-location';
 import { OrderService } from '../../orders/order.service';
 import { MapComponent } from '../../platform/maps/map.component';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -45,6 +46,7 @@ import { LocationCardComponent } from './location-card.component';
   `,
 })
 export class DetailsLocationPage implements ViewWillEnter {
+  private readonly change = locationChanger();
   private readonly orders = inject(OrderService);
   protected readonly auth = inject(AuthService);
   protected readonly service = inject(LocationService);
@@ -69,8 +71,6 @@ export class DetailsLocationPage implements ViewWillEnter {
 
   /** What is in the cart was chosen for the old location, so it goes with the change. */
   private async setAsDefaultLocation({ id }: LocationRecord) {
-    const uid = this.auth.uid()!;
-    const from = this.auth.userObject()?.activeLocation ?? null;
-    await this.orders.emptyWith((empty) => this.service.changeLocation(uid, from, id, empty));
+    await this.orders.emptyWith((empty) => this.change(id, empty));
   }
 }

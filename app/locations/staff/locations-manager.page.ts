@@ -109,7 +109,7 @@ export class LocationsManagerPage {
   protected readonly help = help;
   protected readonly path = locationsPath;
 
-  protected isActiveLocation = (id: string) => this.auth.userObject()?.activeLocation === id;
+  protected isActiveLocation = (id: string) => this.auth.getCurrentActiveLocationLid() === id;
   protected checkIfInGroup = (id: string) => this.auth.mygroups().includes(id);
 
   protected onAdd() {
@@ -120,9 +120,10 @@ export class LocationsManagerPage {
     return this.router.navigateByUrl(`/location/manager/${id}`);
   }
 
+  /** On this device. Others, as a till, stay where they are. */
   protected async setActiveLocation(id: string) {
-    const write = this.database.doc(`users/${this.auth.uid()}`).update({ activeLocation: id });
-    if (await this.feedback.saved(write)) await this.feedback.presentToast('Changed your active location', 1000);
+    this.service.workAt(id);
+    await this.feedback.presentToast('Changed your active location', 1000);
   }
 
   /** Who holds the location's membership hears from it. */

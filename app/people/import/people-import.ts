@@ -3,8 +3,8 @@ import type { CatalogueGroup } from '#domain/groups';
 import { type PersonSought, haveSameName, whoIs } from '#domain/people-search';
 import { isRole } from '#domain/roles';
 import { type UserRecord, fullName } from '#domain/user-records';
+import { AuthService } from '../../core/auth.service';
 import type { GivenRole } from '../../core/cloud-operations';
-import { LocationService } from '../../core/location.service';
 import { PaymentService } from '../../core/payment.service';
 import { environment } from '../../environment';
 import { DATABASE } from '../../platform/hosts';
@@ -20,8 +20,8 @@ interface ImportOptions {
 
 /** Brings in somebody from a list, with everything that it says of them. Who is here already keeps their names and their number. */
 export function peopleImport() {
+  const auth = inject(AuthService);
   const database = inject(DATABASE);
-  const locations = inject(LocationService);
   const payments = inject(PaymentService);
 
   const findUsers = async (sought: PersonSought) => {
@@ -45,7 +45,7 @@ export function peopleImport() {
   }
 
   function addLocalUser({ firstName, lastName, phone, photo }: ImportedPerson, options: ImportOptions) {
-    const activeLocation = locations.first();
+    const activeLocation = auth.getCurrentActiveLocationLid();
     if (!activeLocation) throw new Error('There is no location yet that people could belong to.');
     const uid = database.newId();
     const record = {
@@ -84,7 +84,8 @@ export function peopleImport() {
       return 'imported';
     }
     const names = { displayName: fullName(person) || null, firstName, lastName };
-    const { uid, isNew } = await accountFor(payments, { ...newImportUser(), ...names, email, phoneNumber: phone, photoUrl: photo }, 'csv');
+    const told = { ...names, email, phoneNumber: phone, photoUrl: photo, activeLocation: auth.getCurrentActiveLocationLid() };
+    const { uid, isNew } = await accountFor(payments, { ...newImportUser(), ...told }, 'csv');
     if (!isNew) await updateUser(uid, person, options);
     else if (options.groups.length) await join(uid, options);
     return 'imported';

@@ -186,7 +186,10 @@ export class UserImporter {
     this.single().markAsTouched();
     if (this.single().invalid()) return;
     try {
-      const { uid, isNew } = await this.overlays.busy(() => accountFor(this.payments, this.subjectUserImport(), 'import'));
+      const { uid, isNew } = await this.overlays.busy(() => {
+        const activeLocation = this.auth.getCurrentActiveLocationLid();
+        return accountFor(this.payments, { ...this.subjectUserImport(), activeLocation }, 'import');
+      });
       this.single().reset(newImportUser());
       if (isNew) return;
       await this.router.navigateByUrl(`/controls/users/${uid}`);
@@ -223,7 +226,7 @@ export class UserImporter {
   }
 
   protected attemptPhoneValidation() {
-    const home = this.locations.returnLocationObjectFromId(this.locations.first());
+    const home = this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid());
     this.table.update((table) => table && withRepairedPhones(table, home?.address?.internationalCallingPrefix || undefined));
   }
 

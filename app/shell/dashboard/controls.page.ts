@@ -107,12 +107,9 @@ export class Controls implements ViewWillEnter {
     const family = this.theme.defaults().controlsheader ?? 'primary';
     return { color: familyColor(this.theme.defaults(), family), contrast: familyContrast(this.theme.defaults(), family) };
   });
-  /** Only worth saying where there are several. */
-  protected readonly location = computed(() => {
-    const user = this.auth.userObject();
-    if (!user || this.locations.locations().length < 2) return null;
-    return this.locations.returnLocationObjectFromId(user.activeLocation)?.name ?? '';
-  });
+  protected readonly location = computed(() =>
+    this.auth.userObject() ? this.locations.nameAmongSeveral(this.auth.getCurrentActiveLocationLid()) : undefined,
+  );
 
   protected readonly welcome: WelcomeEntry[] = [
     {

@@ -84,7 +84,7 @@ export class SubscribableCrud {
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<SubscribableRecord>(subscribableCollections, {
     id: () => this.sid(),
-    fresh: () => ({ ...newSubscribable(), availableAt: this.locations.first() }),
+    fresh: () => ({ ...newSubscribable(), availableAt: this.auth.knownLocation() }),
     changeType: 'subscribables',
     elementIds: true,
     made: (subscribable) => {
@@ -199,11 +199,11 @@ export class SubscribableCrud {
 
   constructor() {
     // Whoever opens this page first is here before the locations are
-    const late = computed(() => this.draft.state() === 'new' && !this.locations.loading());
+    const late = computed(() => this.draft.state() === 'new' && this.auth.knownLocation() !== null);
     effect(() => {
       if (!late()) return;
-      const first = untracked(this.locations.first);
-      this.draft.record.update((subscribable) => ({ ...subscribable, availableAt: subscribable.availableAt ?? first }));
+      const here = untracked(this.auth.knownLocation);
+      this.draft.record.update((subscribable) => ({ ...subscribable, availableAt: subscribable.availableAt ?? here }));
     });
   }
 

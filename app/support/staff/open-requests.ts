@@ -11,12 +11,7 @@ const isWaiting = ({ unseenNoBadge }: SupportRequestRecord) => unseenNoBadge > 0
 export function openRequests() {
   const [auth, database, locations] = [inject(AuthService), inject(DATABASE), inject(LocationService)];
   /** Undefined until it is known. */
-  const location = computed(() => {
-    const user = auth.userObject();
-    if (!user || locations.loading()) return undefined;
-    const { activeLocation } = user;
-    return locations.returnLocationObjectFromId(activeLocation) ? activeLocation : locations.first();
-  });
+  const location = computed(() => (auth.userObject() && !locations.loading() ? auth.getCurrentActiveLocationLid() : undefined));
   const stored = live(() => {
     if (location() === undefined) return null;
     return database.collection<SupportRequestRecord>(supportRequestsPath).where('activeLocation', '==', location());

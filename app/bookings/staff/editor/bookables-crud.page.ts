@@ -17,6 +17,7 @@ import { live } from '../../../core/live';
 import { moneyWriter } from '../../../core/money';
 import { LocationService } from '../../../core/location.service';
 import { PaymentService } from '../../../core/payment.service';
+import { AuthService } from '../../../core/auth.service';
 import { UiFeedbackService } from '../../../core/ui-feedback.service';
 import { itemDraft } from '../../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../../kit/editor-page.component';
@@ -148,6 +149,7 @@ const settled = 3000;
   `,
 })
 export class BookablesCrud {
+  private readonly auth = inject(AuthService);
   private readonly bookables = inject(BookablesService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
@@ -164,7 +166,7 @@ export class BookablesCrud {
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<BookableRecord>(bookableCollections, {
     id: () => this.bid(),
-    fresh: newBookable,
+    fresh: () => ({ ...newBookable(), availableAt: this.auth.knownLocation() }),
     changeType: 'bookables',
     logged: copyOfBookable,
     elementIds: true,
@@ -186,7 +188,7 @@ export class BookablesCrud {
 
   private readonly zoneAt = (location: string | null) => knownZone(this.locations.returnTimeZone(this.locations.standing(location)));
   protected readonly zone = computed(() => this.zoneAt(this.draft.record().availableAt));
-  private readonly storedAt = computed(() => this.draft.stored()?.availableAt ?? null);
+  private readonly storedAt = computed(() => (this.draft.stored() ? this.draft.stored()!.availableAt : this.auth.knownLocation()));
   /** The location on whose clocks the draft has its times. */
   private readonly clocksOf = linkedSignal(() => this.storedAt());
   private readonly money = moneyWriter();
@@ -242,10 +244,10 @@ export class BookablesCrud {
 
   constructor() {
     // Whoever opens this page first is here before the locations are
-    const late = computed(() => this.draft.state() === 'new' && !this.locations.loading());
+    const late = computed(() => this.draft.state() === 'new' && this.auth.knownLocation() !== null);
     effect(() => {
       if (!late()) return;
-      const availableAt = untracked(this.locations.first);
+      const availableAt = untracked(this.auth.knownLocation);
       this.draft.record.update((bookable) => (bookable.availableAt ? bookable : { ...bookable, availableAt }));
     });
   }
