@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
 import { type LocationRecord, locationsPath } from '#domain/locations';
+import { checkoutSettingsPath } from '#domain/checkout';
 import { newLocation } from '#domain/new-location';
+import { newProduct } from '#domain/products';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
-import type { Person } from './person.ts';
+import { Person, until } from './person.ts';
 
 const photo = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>';
 const place = (id: string, name: string, changes: Partial<LocationRecord> = {}) => ({
@@ -169,4 +171,69 @@ journey('a member sees the nearest location first, chooses another, and every pa
   await choice.waitFor();
   await business.documents.write([{ type: 'merge', path: perth.path, data: { manualSelect: 'never' } }]);
   await choice.waitFor({ state: 'detached' });
+});
+
+journey('the till stays in Dover while its owner works in Calais on the phone', async ({ business, person }) => {
+  const { documents } = business;
+  const calais = place('calais', 'Calais', { currency: 'eur', openingHoursTz: 'Europe/Paris' });
+  await documents.write([
+    calais,
+    { type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { name: 'Dover', currency: 'gbp' } },
+    { type: 'merge', path: 'products/mug', data: { ...newProduct(), title: 'mug', price: 100, basePrice: 100 } },
+    { type: 'merge', path: checkoutSettingsPath, data: { instorePaymentMethods: ['cash'], orderStatus: [{ name: 'new' }] } },
+  ]);
+  const till = await person('owner', { at: '#/pos', width: 820 });
+  await till.see('Dover');
+  await till.tap('Products');
+  await till.tap('Mug');
+  await till.tap('Add to Transaction');
+
+  const phone = await person('owner', { at: '#/location' });
+  await phone.page.locator('app-location-card', { hasText: 'Calais' }).getByText('Press to change to this location').click();
+  await phone.see('Your active location has been changed.');
+  await phone.tap('OK');
+  const owner = find(business, 'users', 'email', 'owner@example.com')[0]!;
+  assert.equal(owner['activeLocation'], 'calais');
+
+  await till.page.reload();
+  await till.see('Dover');
+  await till.tap('Step 2');
+  await till.tap('Guest');
+  await till.tap('cash');
+  await till.tap('Step 3');
+  await till.see('£100');
+  // In another tab of the same device
+  const tab = new Person(await till.page.context().newPage());
+  await tab.page.goto(`${business.url}/#/location/manager`);
+  await tab.tap('Work at Calais');
+  await till.tap('Submit');
+  await till.see('This sale was begun at Dover.');
+  await till.tap('OK');
+  await tab.tap('Work at Dover');
+  await till.tap('Submit');
+  await till.see('Transaction Complete');
+  const [order] = documents.query({ collection: 'orders', where: [], order: [] });
+  assert.equal(order!['location'], firstLocation);
+
+  // What a message about it opens
+  await phone.open(`#/purchases/manager?location=${firstLocation}`);
+  await phone.see('mug (1)');
+  await phone.see('Dover');
+  await phone.open('#/purchases/manager');
+  await phone.see('Calais');
+  await phone.see('None');
+
+  // What is added there belongs there
+  for (const [address, heading] of [
+    ['#/bookables/manager/add', 'Bookable'],
+    ['#/subscribables/manager/add', 'Subscribable'],
+  ] as const) {
+    await phone.open(address);
+    await phone.see(heading);
+    await phone.see('Calais');
+  }
+  await phone.open('#/controls/users/import');
+  await phone.fill('Email', 'zoe@example.com');
+  await phone.tap('Add');
+  await until(() => find(business, 'users', 'email', 'zoe@example.com')[0]?.['activeLocation'] === 'calais');
 });

@@ -57,6 +57,9 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
           @if (badge()) {
             <ion-badge color="light">{{ badge() }}</ion-badge>
           }
+          @if (place()) {
+            <ion-badge>{{ place() }}</ion-badge>
+          }
         </h1>
         <ion-buttons slot="end"><ng-content select="[actions]" /></ion-buttons>
       </ion-toolbar>
@@ -101,6 +104,8 @@ export class StaffPageComponent {
   readonly heading = input.required<string>();
   /** Without a text there is none. */
   readonly badge = input('Editor');
+  /** The location that this is about, where there are several. */
+  readonly place = input<string>();
   /** What else there is to know of the record, beside the help. */
   readonly note = input<string>();
   readonly backTo = input.required<string>();

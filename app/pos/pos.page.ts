@@ -81,7 +81,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       badge="Manager"
       backTo="/controls"
       [class.grid]="step() === '1' && mode()"
-      [note]="locations.nameAmongSeveral(auth.getCurrentActiveLocationLid())"
+      [place]="locations.nameAmongSeveral(auth.getCurrentActiveLocationLid())"
       [help]="help"
       [inside]="back()"
       [tabs]="steps"

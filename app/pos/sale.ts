@@ -362,13 +362,19 @@ export class PosTransaction {
     () => this.hasLines() || !!this.userNotes() || !!this.userTaskText() || !!Object.keys(this.segmentMarks()).length,
   );
 
+  /** The location on whose price tags it was begun, in the money there. */
+  readonly begunAt = linkedSignal<{ isBegun: boolean; here: string | null }, string | null>({
+    source: () => ({ isBegun: this.isBegun(), here: this.auth.knownLocation() }),
+    computation: ({ isBegun, here }, before) => (isBegun && before?.value) || here,
+  });
+
   /** All that makes up this sale, but for a card that is being typed in. What follows from others comes after them. */
   get kept() {
     const { saleId, cart, bookingCart, subscribableCart, formCart, toggleWaitlist } = this;
     const { selectedUser, guestDesignation, addDesignation, served, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch } =
       this;
     const { selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote } = this;
-    const { userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees } = this;
+    const { userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees, begunAt } = this;
     return {
       saleId,
       cart,
@@ -397,6 +403,7 @@ export class PosTransaction {
       paymentMethod,
       paymentSource,
       applyInappPaymentFees,
+      begunAt,
     };
   }
 

@@ -12,6 +12,7 @@ import type { ApiError } from '../core/cloud-api';
 import { placeTimeWriter } from '../core/dates';
 import { moneyWriter } from '../core/money';
 import { setCopies } from '../core/update-copies';
+import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { withUploads } from '../forms/answer-uploads';
@@ -36,6 +37,7 @@ export class SubmissionService {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly files = inject(FILES);
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly rewards = inject(RewardProgramsService);
@@ -50,6 +52,11 @@ export class SubmissionService {
 
   /** Tells staff how it went. Once nothing is left of the transaction, the till begins anew. */
   async submit(): Promise<void> {
+    const begunAt = this.locations.returnLocationObjectFromId(this.pos.begunAt());
+    if (begunAt && begunAt.id !== this.auth.getCurrentActiveLocationLid()) {
+      const message = `This sale was begun at ${begunAt.name}. Go back there under "Locations", or empty it and begin anew.`;
+      return this.feedback.presentAlert('You work elsewhere now', null, message);
+    }
     this.soldBefore.told.clear();
     const unknown = await this.attempt(() => this.sale.takeOutSold());
     if (unknown) return this.tellStopped(unknown);

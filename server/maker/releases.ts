@@ -61,6 +61,11 @@ export const releases: Release[] = [
         announcementNotes:
           'What you have changed for one date, such as its price or its name, stays when you edit the rule. A date that you have called off stays closed.',
       },
+      {
+        name: 'Each device remembers where you work',
+        announcementNotes:
+          'If you have several locations: the till stays where it is while you look at another one on your phone. Choose it on each device, under “Locations”.',
+      },
     ],
   },
   {

@@ -143,6 +143,8 @@ test('who works at a location and has switched it on hears of what is new there'
     business.documents.write([{ type: 'set', path: `orders/${id}`, data: { uid: anna.uid, ...data } }]);
   await order('b', { location: 'beach', status: 'new', firstName: 'Anna', lastName: 'Bell' });
   assert.deepEqual(await sent(), [[tim.email, 'Anna Bell']]);
+  const [latest] = (await (await fetch(`${business.url}/outbox/messages`)).json()) as { message: Data }[];
+  assert.equal(latest!.message['data'].route, '/purchases/manager?location=beach', 'wherever he works by then');
   await order('c', { location: null });
   assert.deepEqual(await sent(), []);
 

@@ -36,7 +36,7 @@ const help: Help = {
   selector: 'form-submissions-manager',
   imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, ShowMoreComponent, StaffPageComponent, StatusFilterComponent],
   template: `
-    <app-staff-page heading="Form Submissions" badge="Manager" [note]="queue.place()" backTo="/controls" [help]="help">
+    <app-staff-page heading="Form Submissions" badge="Manager" [place]="queue.place()" backTo="/controls" [help]="help">
       <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
         <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
       </ion-button>

@@ -49,7 +49,7 @@ const help: Help = {
     StatusFilterComponent,
   ],
   template: `
-    <app-staff-page class="grid columns" heading="Orders" badge="Manager" [note]="queue.place()" backTo="/controls" [help]="help">
+    <app-staff-page class="grid columns" heading="Orders" badge="Manager" [place]="queue.place()" backTo="/controls" [help]="help">
       <ion-button
         actions
         fill="clear"
