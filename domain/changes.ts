@@ -39,6 +39,10 @@ const called: Record<string, string> = {
   [productOptionsPath]: 'Option',
   [shippingMethodsPath]: 'Shipping method',
   [webhooksPath]: 'Webhook',
+  orders: 'Order',
+  bookings: 'Booking',
+  subscriptions: 'Subscription',
+  users: 'Account',
   pages: 'Code page',
   relators: 'Relator',
   buildConfigs: 'Build',
@@ -67,10 +71,20 @@ const words: Record<string, string> = {
   merge: 'merged with another',
   merged: 'merged into another',
   revert: 'taken back',
+  cancel: 'cancelled',
+  payment: 'taken',
+  refund: 'refunded',
+  unpaid: 'noted as not paid',
 };
 
-/** What became of it: "deleted". */
-export const doneTo = ({ operation }: Pick<TrackedChangeRecord, 'operation'>) => words[operation] ?? operation;
+/** What became of it: "deleted", or with money "$18 refunded". */
+export function doneTo({ operation, new: now }: Pick<TrackedChangeRecord, 'operation' | 'new'>): string {
+  const amount: unknown = ['payment', 'refund', 'unpaid'].includes(operation) && now?.['amount'];
+  return [amount, words[operation] ?? operation].filter(Boolean).join(' ');
+}
+
+/** What people buy. The history of it has who took money, gave it back or cancelled, beside what staff change in the app. */
+export const salesInHistory = ['orders', 'bookings', 'subscriptions'];
 
 const nameIn = (record: unknown): string | null => {
   const { name, title, heading, cta, text, label } = (record ?? {}) as Data;

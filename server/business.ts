@@ -120,8 +120,8 @@ export interface Accounts {
   changeEmail(uid: string, email: string): Promise<void>;
   /** The mail with this link is on its way. */
   linkSent(link: TimedLink): void;
-  /** The account, its record and everything under `users/{uid}`. */
-  delete(uid: string): Promise<void>;
+  /** The account, its record and everything under `users/{uid}`. The history says who else did so. */
+  delete(uid: string, by?: string): Promise<void>;
   /** Runs before an account is deleted. If it throws, the account stays. */
   beforeDelete(run: (uid: string) => Promise<void>): void;
   sendPasswordReset(email: string): Promise<void>;

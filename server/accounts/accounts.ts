@@ -3,6 +3,7 @@ import { newId, type Write } from '#domain/documents';
 import { isManager, roleIds } from '#domain/roles';
 import { newRoleMembership } from '#domain/segments';
 import { type Accounts, type Business, CallError, type Message, type TimedLink } from '../business.ts';
+import { historyEntry } from '../history.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
 import { addressChangedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
 import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
@@ -117,11 +118,12 @@ export class BusinessAccounts implements Accounts {
 
   beforeDelete = (run: (uid: string) => Promise<void>) => void this.runsBeforeDelete.push(run);
 
-  async delete(uid: string) {
-    const { db, documents } = this.business;
+  async delete(uid: string, by = uid) {
+    const { clock, db, documents } = this.business;
     for (const run of this.runsBeforeDelete) await run(uid);
     const record = documents.read(`users/${uid}`);
-    await documents.write([{ type: 'delete', path: `users/${uid}` }, ...this.nextBelow(uid)], () =>
+    const noted = by === uid ? [] : [historyEntry(`users/${uid}`, { by, at: clock.now(), operation: 'delete' })];
+    await documents.write([{ type: 'delete', path: `users/${uid}` }, ...noted, ...this.nextBelow(uid)], () =>
       db.prepare('DELETE FROM accounts WHERE uid = ?').run(uid),
     );
     this.sessions.tellEnd(uid);

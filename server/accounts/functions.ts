@@ -79,7 +79,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       async run(call) {
         const uid = subject(call.caller, call.body['uid']);
         await confirmFor(call, uid);
-        await accounts.delete(uid);
+        await accounts.delete(uid, call.caller!.uid);
       },
     },
     {

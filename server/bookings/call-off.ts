@@ -9,6 +9,7 @@ import { paymentIn } from '#domain/refunds';
 import { type Business, CallError, type Caller } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
+import { saleEntry } from '../payments/sale-history.ts';
 import { inBatches } from '../in-batches.ts';
 import { canBeTold } from '../messages/member-message.ts';
 import { same } from './occupancy.ts';
@@ -23,6 +24,7 @@ interface CalledOff {
   dates: string[] | null;
   /** When staff did so: who had still to come then is told and paid back, however late that is done. */
   at: Date;
+  by?: string;
 }
 
 export function callOff(business: Business) {
@@ -65,7 +67,7 @@ export function callOff(business: Business) {
     /** Gives those whom staff have to pay back or tell themselves. */
     async run({ body, caller }): Promise<{ byHand: LeftByHand[] }> {
       const dates = Array.isArray(body['dates']) ? body['dates'].map(String) : null;
-      const off: CalledOff = { bookableId: String(body['bookableId']), dates, at: clock.now() };
+      const off: CalledOff = { bookableId: String(body['bookableId']), dates, at: clock.now(), by: caller!.uid };
       const left = body['keepsBookings'] ? [] : await bookingsOf(off);
       // Only now: others may have changed it while this was searching
       const bookable = find(documents, bookablesPath, off.bookableId) as BookableRecord | null;
@@ -100,17 +102,18 @@ export function callOff(business: Business) {
     const off = { at: clock.now(), ...data } as CalledOff;
     const found = await bookingsOf(off);
     await documents.write([], () => {
-      for (const { id } of found) void jobs.schedule({ kind: single, key: id, at: clock.now(), data: { id, at: off.at } });
+      for (const { id } of found) void jobs.schedule({ kind: single, key: id, at: clock.now(), data: { id, at: off.at, by: off.by } });
     });
   });
 
-  jobs.handle(single, async ({ id, at }) => {
+  jobs.handle(single, async ({ id, at, by }) => {
     // As it is by now
     const booking = documents.read(`bookings/${id}`) as BookingRecord | null;
     if (!booking || !isToCome(booking, at)) return;
     const { writes, fields } = settling(booking);
     const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, ...fields };
     // Also on the dashboard: the answer to whoever called it off may have been lost
-    await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled), ...untold(booking)]);
+    const noted = by ? [saleEntry(documents, 'bookings', booking, { by, at, operation: 'cancel' })] : [];
+    await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled), ...untold(booking), ...noted]);
   });
 }

@@ -6,6 +6,7 @@ import type { Refundable } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { type Business, CallError } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { saleEntry } from './sale-history.ts';
 import { priceText } from '../locations/location-of.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { saleIn } from './find-sale.ts';
@@ -28,6 +29,8 @@ export interface OpenRefund extends Data {
   askedAt?: Date | null;
   /** What staff refund. Its record says so once the money is back. */
   sale?: { kind: Refundable; id: string; uid: string | null };
+  /** Who on the staff does so. */
+  by?: string;
   /** What the same sale was to give back by itself meanwhile, in cents. */
   promised?: number | null;
   /** Staff have given it back otherwise, and nobody knows yet whether the card service has done so, too. */
@@ -118,7 +121,7 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
   /** What the records say once `cents` of it are back. What was promised meanwhile follows, as far as it is more. */
   function noted(id: string, payment: string | null | undefined, cents: number): Write[] {
     const refund = read(id)!;
-    const { sale } = refund;
+    const { sale, by } = refund;
     if (!sale) return [];
     const more = givePromised(documents, `${sale.kind}/${sale.id}`, payment, refund, cents);
     const record = saleIn(documents, sale);
@@ -126,6 +129,9 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     return [
       ...(record ? changeCopies(documents, sale.kind, record, { refundedAmount }) : []),
       ...refundNote(documents, payment ?? null, cents, true),
+      ...(record && by && cents
+        ? [saleEntry(documents, sale.kind, record, { by, at: clock.now(), operation: 'refund' }, fromCents(cents))]
+        : []),
       ...more.writes,
     ];
   }

@@ -1,12 +1,14 @@
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { type StripeSubscription, isTestPayment } from '#domain/payments';
+import type { SubscriptionRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { endIfKnown, unlessGone } from './provider.ts';
+import { saleEntry } from './sale-history.ts';
 
 /**
  * `cardSubscriptions/{id}`: recurring payments at the card provider. Guards can't wait for the provider, so what it said is kept here,
@@ -42,11 +44,17 @@ export async function noteEnd(
   records: Data[],
   reasonWhyCancelled: string,
   alongside?: () => void,
+  /** Who on the staff ends it. */
+  by?: string,
 ) {
-  const ended = { status: 'cancelled', cancelledDate: clock.now(), reasonWhyCancelled };
+  const at = clock.now();
+  const ended = { status: 'cancelled', cancelledDate: at, reasonWhyCancelled };
   const left = records.filter(({ id }) => documents.read(`subscriptions/${id}`)?.['status'] === 'active');
   await documents.write(
-    left.flatMap((record) => changeCopies(documents, 'subscriptions', record as Owned, ended)),
+    left.flatMap((record) => [
+      ...changeCopies(documents, 'subscriptions', record as Owned, ended),
+      ...(by ? [saleEntry(documents, 'subscriptions', record as SubscriptionRecord, { by, at, operation: 'cancel' })] : []),
+    ]),
     alongside,
   );
 }

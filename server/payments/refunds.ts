@@ -3,6 +3,7 @@ import { fromCents, sum } from '#domain/money';
 import { paymentIn } from '#domain/refunds';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { saleEntry } from './sale-history.ts';
 import { priceText } from '../locations/location-of.ts';
 import type { CardRefunds } from './card-refunds.ts';
 import { checkAmount } from './cards.ts';
@@ -16,14 +17,19 @@ export function refundFunction({ clock, documents }: Pick<Business, 'clock' | 'd
   return {
     path: 'stripeExpressApp/sales/refund',
     who: 'staff',
-    async run({ body }) {
+    async run({ body, caller }) {
       const amount = checkAmount(body['amount']);
       const { kind, record } = findSale(documents, body);
       const { comesBack, charge, payment, left } = paymentIn(kind, record);
       const before = record.refundedAmount ?? 0;
       if (before !== body['refunded']) throw new CallError(409, 'Somebody else has refunded this meanwhile.');
       if (amount > left) throw new CallError(400, 'This is more than what was paid.');
-      if (!comesBack) return documents.write(changeCopies(documents, kind, record, { refundedAmount: sum([before, fromCents(amount)]) }));
+      const by = caller!.uid;
+      if (!comesBack) {
+        const refundedAmount = sum([before, fromCents(amount)]);
+        const noted = saleEntry(documents, kind, record, { by, at: clock.now(), operation: 'refund' }, fromCents(amount));
+        return documents.write([...changeCopies(documents, kind, record, { refundedAmount }), noted]);
+      }
 
       const id = `${kind}-${record.id}`;
       const open = refunds.read(id);
@@ -32,7 +38,7 @@ export function refundFunction({ clock, documents }: Pick<Business, 'clock' | 'd
         throw new CallError(409, `A refund of ${sent} has been begun, and may have reached the card. Please refund ${sent} to finish it.`);
       }
       const sale = { kind, id: record.id, uid: body['uid'] ?? null };
-      const refund = { ...(charge ? { charge } : { payment: payment! }), amount, sale, name: newId(), begunAt: clock.now() };
+      const refund = { ...(charge ? { charge } : { payment: payment! }), amount, sale, by, name: newId(), begunAt: clock.now() };
       await refunds.begin(id, refund, [], new Date(clock.now().getTime() + minute));
       await refunds.make(id, true);
     },

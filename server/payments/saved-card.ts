@@ -5,6 +5,7 @@ import { fromCents, toCents } from '#domain/money';
 import { cardMethod } from '#domain/payments';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { saleEntry } from './sale-history.ts';
 import { currencyOf, priceText } from '../locations/location-of.ts';
 import { type Cards, atOnce, checkAmount } from './cards.ts';
 import { type Movement, idempotentTransfer } from './idempotent-transfer.ts';
@@ -64,7 +65,7 @@ export function savedCardFunctions(
    * Charging a card for a booking. `wanted` has the amount and the card. The booking may be cancelled, deleted or paid otherwise before the
    * provider has answered: then the charge goes back.
    */
-  function chargeFor(record: Owned, wanted: Data): Movement<Charged> {
+  function chargeFor(record: Owned, wanted: Data, by: string | undefined): Movement<Charged> {
     const { id, uid } = record;
     const body = { ...wanted, uid, currency: currencyOf(documents, record) };
     const price = fromCents(wanted['amount']);
@@ -81,13 +82,12 @@ export function savedCardFunctions(
       find: async (key, since) => kept(await findCharge(body, key, since)),
       note({ id: paymentIntentId }) {
         if (isNoted(paymentIntentId) || isGivenBack(paymentIntentId)) return [];
-        return changeCopies(documents, 'bookings', unpaid(bookingOf(id, uid)), {
-          paymentMethod: cardMethod,
-          paymentIntentId,
-          paid: true,
-          paidAt: clock.now(),
-          paymentAmount: price,
-        });
+        const booking = unpaid(bookingOf(id, uid));
+        const paid = { paymentMethod: cardMethod, paymentIntentId, paid: true, paidAt: clock.now(), paymentAmount: price };
+        return [
+          ...changeCopies(documents, 'bookings', booking, paid),
+          ...(by ? [saleEntry(documents, 'bookings', booking, { by, at: clock.now(), operation: 'payment' }, price)] : []),
+        ];
       },
       running: 'Somebody else is charging this right now.',
       begun: () => `A card has been charged ${cost}, and nobody knows whether that went through. Please choose the same card to find out.`,
@@ -97,16 +97,16 @@ export function savedCardFunctions(
 
   const isGivenBack = (id: string) => !!paymentOf(documents, id)?.givenBack;
 
-  const lookFor = unheardCharges(business, once, 'late charge of a booking', ({ id, uid }, { amount, paymentMethodId }) =>
-    chargeFor({ ...bookingOf(id, uid), id, uid }, { amount, paymentMethodId }),
+  const lookFor = unheardCharges(business, once, 'late charge of a booking', ({ id, uid, by }, { amount, paymentMethodId }) =>
+    chargeFor({ ...bookingOf(id, uid), id, uid }, { amount, paymentMethodId }, by),
   );
 
   // The process may end in between, or the answer be lost, and nobody comes back to find out.
   jobs.handle(
     unrecorded,
-    async ({ id, uid }) => {
+    async ({ id, uid, by }) => {
       const begun = documents.read(begunPath(id));
-      if (begun) await lookFor({ id, uid }, begun);
+      if (begun) await lookFor({ id, uid, by }, begun);
     },
     atOnce,
   );
@@ -122,13 +122,14 @@ export function savedCardFunctions(
       if (!body['bookingId']) return charge({ ...body, currency });
       const record = unpaid(bookingOf(idIn(body['bookingId']), body['uid']));
       const { id, uid, bookableItem } = record;
+      const by = caller!.uid;
       if (uid !== body['uid']) throw new CallError(400, 'This is the booking of somebody else.');
       const price: number = bookableItem?.price ?? 0;
       if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${priceText(documents, price, record)}.`);
       // Who tries again and again doesn't put off that somebody looks
       if (!documents.read(begunPath(id)))
-        await jobs.schedule({ kind: unrecorded, key: id, at: new Date(clock.now().getTime() + longestCharge), data: { id, uid } });
-      const payment = await once(chargeFor(record, { amount, paymentMethodId: String(body['paymentMethodId']) }));
+        await jobs.schedule({ kind: unrecorded, key: id, at: new Date(clock.now().getTime() + longestCharge), data: { id, uid, by } });
+      const payment = await once(chargeFor(record, { amount, paymentMethodId: String(body['paymentMethodId']) }, by));
       if (!isGivenBack(payment.id)) return payment;
       const cost = priceText(documents, price, record);
       throw new CallError(409, `This booking was cancelled, deleted or paid otherwise meanwhile, so ${cost} goes back to the card.`);

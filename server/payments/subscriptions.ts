@@ -258,7 +258,8 @@ export function planFunctions(
         const left = named.filter(isActive);
         for (const record of left) await endAtProvider(record);
         // the app adds the member's reason later
-        await noteEnd(business, left, 'did not provide');
+        const isTheirs = left.every(({ uid }) => uid === caller!.uid);
+        await noteEnd(business, left, 'did not provide', undefined, isTheirs ? undefined : caller!.uid);
       },
     },
   ];

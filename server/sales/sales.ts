@@ -20,6 +20,7 @@ import { mostLines } from './order-lines.ts';
 import { guardOrders } from './orders.ts';
 import { showWhatIsOwed } from './owed.ts';
 import { Paying } from './paying.ts';
+import { noteWhoDidIt } from './staff-history.ts';
 import { type SoldLine, seller } from './stock.ts';
 import { keepWaitingLists } from './waiting-lists.ts';
 import { keepTerms } from './kept-terms.ts';
@@ -53,6 +54,7 @@ export async function addSales(business: Business) {
   const shop = { clock, documents, judgeCode, paying };
   guardOrders(shop);
   guardBookings(shop);
+  noteWhoDidIt(documents);
   keepWaitingLists(business, paying);
   showWhatIsOwed(business);
   answerChecks(business, paying);

@@ -11,6 +11,7 @@ import { checkoutSettings } from '../checkout/buyers.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
+import { saleEntry } from '../payments/sale-history.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { claimsIn } from '../rewards/earning-records.ts';
 import { takingBack } from '../rewards/earnings.ts';
@@ -54,6 +55,8 @@ export function noteCalledOff({ clock, documents }: Pick<Shop, 'clock' | 'docume
   if (!isCancelled && !(owes(order) && order.stockTaken === true)) return;
 
   if (order.stockTaken === true) putBack(documents, change, order);
+  const by = change.caller?.uid;
+  if (isCancelled && by) change.write(saleEntry(documents, 'orders', order, { by, at: change.time, operation: 'cancel' }));
   const isMember = !!order.uid && !!documents.read(`users/${order.uid}`);
   if (isCancelled && isMember) {
     change.write(...takingBack({ clock, documents }, order.uid!, 'orders', { ...order, stockTaken: false }, true));
