@@ -74,6 +74,15 @@ export interface StripePaymentMethod {
   brand?: string;
 }
 
+/** The card that has paid. */
+export type PayingCard = Pick<StripePaymentMethod['card'], 'brand' | 'last4'>;
+
+/** What a refund begins with: what has gone back by now, and the card that the rest goes to. Null for other ways, or while nobody can tell. */
+export interface Refunding {
+  refundedAmount: number;
+  card: PayingCard | null;
+}
+
 export interface StripeCustomer {
   /** Null until the person has paid or saved a card. */
   id: string | null;

@@ -3,7 +3,7 @@
 import { type BookingRecord, amountPaid } from './bookings.ts';
 import { toCents } from './money.ts';
 import type { OrderRecord } from './orders.ts';
-import { wayToPay } from './payments.ts';
+import { type PayingCard, wayToPay } from './payments.ts';
 import { posMode } from './pos.ts';
 import { type Steps, firstStatus, nextStatus } from './status-steps.ts';
 
@@ -18,12 +18,21 @@ type Paid = Partial<Pick<OrderRecord, Both | 'paymentType' | 'price'>> &
 export function paymentIn(kind: Refundable, record: Paid) {
   const { paid, paymentType, paymentMethod, price, chargeId, paymentIntentId, refundedAmount } = record;
   const amount = kind === 'orders' ? price : amountPaid(record as BookingRecord);
+  const { comesBack, name: method } = wayToPay(kind === 'orders' ? paymentType : paymentMethod, { paymentIntentId, chargeId });
   return {
-    comesBack: wayToPay(kind === 'orders' ? paymentType : paymentMethod, { paymentIntentId, chargeId }).comesBack,
+    comesBack,
+    method,
     charge: chargeId || null,
     payment: paymentIntentId || null,
     left: paid ? Math.max(0, toCents(amount ?? 0) - toCents(refundedAmount ?? 0)) : 0,
   };
+}
+
+/** Where a refund of this price goes, as staff read it before they make it. */
+export function wayBack(kind: Refundable, record: Paid, price: string, card: PayingCard | null): string {
+  const { comesBack, method } = paymentIn(kind, record);
+  if (comesBack) return `Back to ${card ? `${card.brand} ${card.last4}` : 'the card'}, in a few days`;
+  return `Hand over ${price}${method ? ` (${method})` : ''}`;
 }
 
 /** Whether somebody still has to pay for an order. */

@@ -76,6 +76,10 @@ export const toldName = (person: Named | null | undefined): string =>
 export const nameOf = (person: (Named & { email?: string | null }) | null | undefined): string =>
   toldName(person) || person?.email || 'Member';
 
+/** What tells people of the same name apart. Who has told no name is their address already. */
+export const contactOf = (person: Pick<UserRecord, 'email' | 'phone'> & Named): string =>
+  [person.email, person.phone].filter((text) => text && text !== nameOf(person)).join(' | ');
+
 /** A name that a record keeps as one text. Older ones have it in small letters. */
 export const keptName = (text: string | null | undefined): string => (text?.includes('@') ? text : typedName(text ?? '')) || 'Member';
 

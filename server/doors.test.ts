@@ -88,6 +88,7 @@ const functions = {
     'POST stripeExpressApp/charges/refund',
     'POST stripeExpressApp/charges/getUser/staff',
     'POST stripeExpressApp/sales/refund',
+    'POST stripeExpressApp/sales/refunding',
     'POST stripe/intents/payment/pos',
     'POST stripe/intents/payment/pos/return',
     'POST stripeExpressApp/product/add',

@@ -65,6 +65,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       amount_refunded: 0,
       refunded: false,
       payment_method: card,
+      payment_method_details: { type: 'card', card: { brand: 'visa', last4: '4242' } },
     };
     const reason = refused.get(card);
     if (reason) {

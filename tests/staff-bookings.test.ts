@@ -10,6 +10,7 @@ import { weekOf } from '#domain/opening-hours';
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { firstLocation } from '../server/seed/documents.ts';
 import { type Start, journey } from './browser.ts';
+import { until } from './person.ts';
 
 const minute = 60_000;
 const inMinutes = (minutes: number) => new Date(Math.ceil(Date.now() / (30 * minute)) * 30 * minute + minutes * minute);
@@ -76,9 +77,15 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.see('You have redeemed the selected booking.');
   await sam.tap('OK');
   await sam.tap('Back');
-  await sam.see('came');
+  await sam.tap('Anna Berg came. Take it back');
+  await until(() => documents.read('bookings/anna')!['redeemed'] === false);
+  await sam.tap('Check in Anna Berg');
+  await sam.see('Confirmed');
+  await until(() => documents.read(`users/${anna.uid}/bookings/anna`)!['redeemed'] === true);
   await sam.tap('Anna Berg');
+  await sam.see('$20 taken by member');
   await sam.tap('Refund');
+  await sam.see('Back to Visa 4242, in a few days');
   await sam.fill('Amount', '5.509');
   await sam.tap('Refund Partial Value');
   await sam.see('Successfully refunded');
@@ -101,6 +108,35 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Back');
   await sam.seeNoMore('Anna Berg');
   await sam.see('Ben Berg');
+});
+
+journey('the list of a class opens at the one that is on, by name, and tells people of the same name apart', async (start) => {
+  const { documents } = start.business;
+  const book = await studio(start, 'recurring', {});
+  const dates = [-120, -60, 60].map((minutes, place) => {
+    const [startTime, endTime] = [new Date(Date.now() + minutes * minute), new Date(Date.now() + (minutes + 90) * minute)];
+    return { id: `${place}`, name: ['First', 'Second', 'Third'][place]!, price: 20, startTime, endTime };
+  });
+  const yoga = withItems(
+    { ...newBookable(), id: 'yoga', name: 'yoga', type: 'recurring', availableAt: firstLocation } as BookableRecord,
+    dates,
+  );
+  await documents.write([set(`${bookablesPath}/yoga`, yoga)]);
+  for (const { id: bookableItemId, startTime, endTime, ...item } of dates) {
+    const more = { bookableItemId, startTime, endTime, bookableItem: { ...item, id: bookableItemId, startTime, endTime } };
+    for (const name of ['zoe', 'ben', 'Émile', 'kim', 'anna'])
+      await book(`${name}${bookableItemId}`, { ...more, firstName: name, email: `${name}@example.com` });
+    await book(`other${bookableItemId}`, { ...more, firstName: 'kim', email: 'other@example.com' });
+  }
+  const sam = await start.person('staff', { at: '#/bookings/manager?bookableId=yoga' });
+  const second = sam.page.locator('app-item-card').nth(1);
+  await second.getByText('Second').waitFor();
+  const top = () => second.evaluate((card) => card.getBoundingClientRect().top);
+  for (const end = Date.now() + 10_000; Math.abs((await top()) - 112) > 60;)
+    if (Date.now() > end) assert.fail(`The class that is on begins at ${await top()}`);
+  const names = await second.locator('app-list-row h3').allTextContents();
+  assert.deepEqual(names.slice(1), ['Anna Berg', 'Ben Berg', 'Émile Berg', 'Kim Berg', 'Kim Berg', 'Zoe Berg']);
+  assert.deepEqual(await second.locator('app-list-row:has(h3:text("Kim")) p').allTextContents(), ['kim@example.com', 'other@example.com']);
 });
 
 journey('staff confirm an appointment whose time has gone only if they want to, move it, and give points back', async (start) => {

@@ -5,6 +5,7 @@ import type { Data } from '#domain/documents';
 import { newShippingMethod } from '#domain/shipping';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
+import type { Person } from './person.ts';
 
 /** A shop with three steps, and members whose orders stand at the first one. */
 async function shop({ business }: Start) {
@@ -108,6 +109,44 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   );
   await sam.tap('Back');
   await sam.see('None');
+});
+
+journey('a walk-in who brings something back after the order was put away has the money in two parts', async (start) => {
+  const { documents } = start.business;
+  const { orders } = await shop(start);
+  await orders('ben', { status: 'done', paid: true, paymentType: 'cash' });
+  const left = () => documents.read('ordersArchive/ben')!['refundedAmount'];
+  const giveBack = async (person: Person, header: string, amount: string) => {
+    await person.tap('Refund');
+    await person.see(header);
+    await person.fill('14.75', amount);
+    await person.tap('Partial Refund');
+    await person.see(`Successfully refunded. Hand over $${amount} (cash).`);
+    await person.tap('OK');
+  };
+
+  const sam = await start.person('staff', { at: '#/purchases/manager' });
+  await sam.tap('Ben Bell');
+  await sam.tap('Archive');
+  await sam.tap('OK');
+  await giveBack(sam, 'Refund Order ($20)', '5');
+  await sam.see('Refunded Amount:');
+  await sam.page.reload();
+  await sam.see('Refunded Amount:');
+  await giveBack(sam, 'Refund Order ($15)', '3');
+  assert.equal(left(), 8);
+
+  const mia = await start.person('owner', { at: '#/purchases/report' });
+  await mia.tap('Search');
+  await mia.tap('Ben Bell');
+  await mia.see('$5 refunded by member');
+  await mia.tap('Refund');
+  await mia.see('Hand over $12 (cash)');
+  await mia.tap('Full Refund');
+  await mia.tap('OK');
+  assert.equal(left(), 20);
+  await sam.tap('Refund');
+  await sam.see('All of it has gone back meanwhile.');
 });
 
 journey('an order that nobody collects is cancelled, and its buyer reads so', async (start) => {

@@ -20,6 +20,7 @@ import { AnalyticsService } from '../core/analytics.service';
 import { GroupsService } from '../core/groups.service';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
+import { PeopleService } from '../core/people.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { FactsComponent } from '../kit/facts.component';
@@ -204,6 +205,7 @@ export class TrackedChangesDetailPage {
   private readonly groups = inject(GroupsService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
+  private readonly people = inject(PeopleService);
   private readonly router = inject(Router);
   readonly id = input<string>();
 
@@ -227,7 +229,11 @@ export class TrackedChangesDetailPage {
   protected readonly parts = computed(() => {
     const change = this.subjectTrackChange();
     const parts = change ? changedParts(change.old, change.new) : [];
-    const names = new Map([...this.groups.allgroups(), ...this.locations.locations()].map(({ id, name }) => [id, name]));
+    const customer: string | undefined = change?.new?.['customer'];
+    const names = new Map([
+      ...[...this.groups.allgroups(), ...this.locations.locations()].map(({ id, name }) => [id, name] as const),
+      ...this.people.byId(customer ? [customer] : []).map((person) => [person.uid, nameOf(person)] as const),
+    ]);
     const told = (text: string | null) =>
       text &&
       text

@@ -10,6 +10,7 @@ import {
   type OpenPayment,
   type PayingCards,
   type PlanChange,
+  type Refunding,
   type StripeCharge,
   type StripeCustomer,
   type StripeInvoice,
@@ -112,6 +113,7 @@ export abstract class CloudOperations {
       },
     );
   leaveSale = () => firstValueFrom(this.post('sales/left'));
+  refunding = (kind: Refundable, { id, uid }: Data) => firstValueFrom(this.post<Refunding>('sales/refunding', { kind, id, uid }));
   /**
    * Refunds this amount, to the card if one was used, and notes it in every copy of the record. `refundedAmount` is what this person has
    * seen so far.

@@ -2,7 +2,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
-import { type TrackedChangeRecord, changedThing, doneTo } from '#domain/changes';
+import { type TrackedChangeRecord, changedThing, doneTo, salesInHistory } from '#domain/changes';
 import { dateText } from '#domain/dates';
 import { nameOf } from '#domain/user-records';
 import { AnalyticsService } from '../core/analytics.service';
@@ -18,15 +18,24 @@ import { ListRowComponent } from './list-row.component';
   imports: [EmptyComponent, IonButton, IonList, ListRowComponent],
   template: `
     @if (trackedChanges().length) {
+      @if (heading()) {
+        <h2 class="section">{{ heading() }}</h2>
+      }
       <ion-list>
         @for (change of trackedChanges(); track change.id) {
-          <app-list-row opens [heading]="thing(change)" [line]="done(change)" (press)="showDetail(change)" />
+          <app-list-row
+            opens
+            class="capitalize"
+            [heading]="heading() ? done(change) : thing(change)"
+            [line]="heading() ? null : done(change)"
+            (press)="showDetail(change)"
+          />
         }
       </ion-list>
       @if (!isDocument() && trackedChanges().length === limitTracker()) {
         <ion-button expand="block" fill="clear" (click)="increaseLimit()">Show More</ion-button>
       }
-    } @else {
+    } @else if (!heading()) {
       <app-empty [of]="trackedChanges" icon="time-outline" heading="No tracked changes" />
     }
   `,
@@ -39,6 +48,10 @@ export class HistoryTab {
 
   /** The path of a document or of a collection. */
   readonly path = input<string | null>(null);
+  /** Names it on a page that has more than that. Then nothing stands there while there is nothing to tell. */
+  readonly heading = input<string>();
+  /** Without a path: what was sold instead of what was changed in the app. */
+  readonly sales = input(false);
   protected readonly limitTracker = signal(10);
 
   private readonly itsPath = computed(() => this.path()?.replace(/^\//, ''));
@@ -50,7 +63,9 @@ export class HistoryTab {
     // Some changes were noted with a "/" in front
     if (this.isDocument()) return this.newest().where('path', 'in', [path, `/${path}`]);
     // "0" is the character after "/"
-    const all = path ? this.newest().where('path', '>', `${path}/`).where('path', '<', `${path}0`) : this.newest();
+    const all = path
+      ? this.newest().where('path', '>', `${path}/`).where('path', '<', `${path}0`)
+      : this.newest().where('type', this.sales() ? 'in' : 'not-in', salesInHistory);
     return all.limit(this.limitTracker());
   }, []);
 

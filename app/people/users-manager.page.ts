@@ -6,7 +6,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { whoIs } from '#domain/people-search';
-import { type UserRecord, nameOf } from '#domain/user-records';
+import { type UserRecord, contactOf, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../accounts/email-endings.component';
 import { live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
@@ -164,8 +164,7 @@ export class UsersManager {
   protected readonly all = () => true;
   protected readonly row = (user: UserRecord): MemberRow => ({
     heading: nameOf(user),
-    // Who has told no name is their address already
-    line: [user.email, user.phone].filter((text) => text && text !== nameOf(user)).join(' | '),
+    line: contactOf(user),
     image: user.photo,
     icon: 'person',
     press: () => this.details.userForStaffDetail.set(user),

@@ -1,4 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import type { OrderRecord } from '#domain/orders';
 import { owes } from '#domain/refunds';
 import { paymentMethodTable, revenueOfOrder } from '#domain/revenue';
@@ -7,6 +8,7 @@ import { nameOf } from '#domain/user-records';
 import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
+import { UserDetailService } from '../core/user-detail.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { OrderService } from '../orders/order.service';
 import { PaymentMethodsComponent, revenueViews } from './payment-methods.component';
@@ -30,12 +32,14 @@ import { report } from './report';
       <app-payment-methods what="orders" [table]="paymentMethodTable()" [view]="displayOrders()">
         <ng-template let-order>
           <app-list-row
+            opens
             [heading]="nameOf(order)"
             [line]="
               (owes(order) ? 'not paid: ' : '') +
               money(order.price, order) +
               (order.refundedAmount ? ' (' + money(-order.refundedAmount, order) + ')' : '')
             "
+            (press)="open(order)"
           />
         </ng-template>
       </app-payment-methods>
@@ -43,11 +47,13 @@ import { report } from './report';
   `,
 })
 export class ReportPurchasesPage {
+  private readonly details = inject(UserDetailService);
   private readonly locations = inject(LocationService);
   protected readonly money = moneyWriter();
   protected readonly nameOf = nameOf;
   protected readonly owes = owes;
   private readonly payments = inject(PaymentService);
+  private readonly router = inject(Router);
   private readonly settings = inject(OrderService).checkoutSettings;
 
   protected readonly views = revenueViews;
@@ -63,6 +69,12 @@ export class ReportPurchasesPage {
     const revenue = revenueOfOrder(order, taxRateOf(order, location), !this.payments.testMode());
     return { ...revenue, country: location?.address.country ?? null };
   };
+
+  /** From the archive, a walk-in's order is reached from here alone. */
+  protected open(order: OrderRecord) {
+    this.details.selectedOrder.set(order);
+    return this.router.navigateByUrl('/staffDetailOrder');
+  }
 
   protected toDataExporter() {
     const orders = this.orders().map((order) => ({ ...order, revenue: this.taken(order) }));

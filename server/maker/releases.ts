@@ -52,6 +52,11 @@ export const releases: Release[] = [
           'Who buys a product with a discount code gets the same points as without one. At the till, codes for members appear once you have chosen the customer.',
       },
       {
+        name: 'The history says who took money',
+        announcementNotes:
+          'Each order and booking says who on your staff took money for it, refunded or cancelled it. Tracked Changes has all of them under “Sales”.',
+      },
+      {
         name: 'Postage goes by where the parcel goes',
         announcementNotes:
           'Shipping methods that you keep to some countries are for addresses there. Above “Adaptive Max”, postage costs that maximum.',

@@ -135,6 +135,26 @@ test('staff who refund on a bad day read that it goes on by itself, and the sale
   assert.deepEqual([noted('disputed'), matters(), business.open()], [0, [], []], 'whoever has read it needs no reminder');
 });
 
+test('staff read to which card a refund goes, and soon go on without it where nobody can tell', async (context) => {
+  await using business = await studio(context);
+  const { cards, documents, anna, sam, paid } = business;
+  const byCard = { uid: anna.uid, price: 20, paid: true, paymentType: 'stripe', paymentIntentId: await paid(2000), refundedAmount: 5 };
+  // A walk-in's, which staff who aren't managers can't read
+  await documents.write([
+    put('orders/card', byCard),
+    put('ordersArchive/cash', { price: 9, paid: true, paymentType: 'cash', refundedAmount: 4 }),
+  ]);
+  const ask = async (id: string, person = sam) =>
+    business.call('stripeExpressApp/sales/refunding', { kind: 'orders', id, uid: null }, person);
+  assert.deepEqual((await ask('card')).body, { refundedAmount: 5, card: { brand: 'Visa', last4: '4242' } });
+  assert.deepEqual((await ask('cash')).body, { refundedAmount: 4, card: null });
+  assert.equal((await ask('card', anna)).status, 403);
+  for (const weather of ['off', 'silent'] as const) {
+    cards.turn(weather);
+    assert.deepEqual((await ask('card')).body, { refundedAmount: 5, card: null }, weather);
+  }
+});
+
 test('staff decide about what is refused, and say what they gave back otherwise', async (context) => {
   await using business = await studio(context);
   const { cards, documents, anna, sam, paid, goesBack, pass, refunds, matters, answer } = business;

@@ -24,7 +24,7 @@ import type { CardProvider } from './provider.ts';
 import { cardRefunds } from './card-refunds.ts';
 import { findFailedRefunds } from './failed-refunds.ts';
 import { findLostRefunds } from './lost-refunds.ts';
-import { refundFunction } from './refunds.ts';
+import { refundFunctions } from './refunds.ts';
 import { removeCardFunction } from './remove-card.ts';
 import { testWebhooks, withoutTestWebhooks } from './test-webhooks.ts';
 import { savedCardFunctions } from './saved-card.ts';
@@ -180,7 +180,7 @@ export async function addCardPayments(business: Business): Promise<void> {
     ...[
       ...calls,
       ...chargeFunctions(documents, cards),
-      refundFunction(business, refunds),
+      ...refundFunctions(business, cards, refunds),
       removeCardFunction(business, cards, savedCardsOf),
       ...savedCardFunctions(business, cards, payments),
       ...planFunctions(business, cards, arrears),

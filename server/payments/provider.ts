@@ -1,6 +1,7 @@
 import type {
   IntentCreateResponse,
   OpenPayment,
+  PayingCard,
   SoldThing,
   StripeCharge,
   StripeInvoice,
@@ -45,6 +46,8 @@ export interface CardProvider {
   failedRefunds(): Promise<(Refunded & { id: string; amount: number })[]>;
   /** What was charged for a payment, and what of it has gone back. */
   charged(paymentId: string): Promise<Pick<StripeCharge, 'amount' | 'amount_refunded'> | null>;
+  /** The card to which its money goes back. */
+  paidWith(paid: Refunded): Promise<PayingCard | null>;
 
   /** Ten at a time, the newest first. */
   charges(which: ChargeFilter): Promise<StripeList<StripeCharge>>;

@@ -1,20 +1,47 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { newId } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
+import type { PayingCard, Refunding } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
+import { brandName } from '#domain/test-cards';
 import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { saleEntry } from './sale-history.ts';
 import { priceText } from '../locations/location-of.ts';
 import type { CardRefunds } from './card-refunds.ts';
-import { checkAmount } from './cards.ts';
+import { type Cards, checkAmount } from './cards.ts';
 import { findSale } from './find-sale.ts';
 
 /** How long staff have to finish a refund that was cut off, before it finishes by itself. */
 const minute = 60_000;
 
+/** Staff who want to refund something don't wait longer for the name of a card. */
+const patience = 3000;
+
 /** Refunds by staff, written into every copy of the record. */
-export function refundFunction({ clock, documents }: Pick<Business, 'clock' | 'documents'>, refunds: CardRefunds): CloudFunction {
-  return {
+export function refundFunctions(
+  { clock, documents }: Pick<Business, 'clock' | 'documents'>,
+  { provider }: Pick<Cards, 'provider'>,
+  refunds: CardRefunds,
+): CloudFunction[] {
+  async function cardOf(paid: { payment: string } | { charge: string }): Promise<PayingCard | null> {
+    const card = await provider('payment' in paid ? paid.payment : paid.charge).paidWith(paid);
+    return card && { ...card, brand: brandName(card.brand) };
+  }
+
+  const refunding: CloudFunction = {
+    path: 'stripeExpressApp/sales/refunding',
+    who: 'staff',
+    /** Also tells those who can't read the archive what has gone back of something there. */
+    async run({ body }): Promise<Refunding> {
+      const { kind, record } = findSale(documents, body);
+      const { comesBack, charge, payment } = paymentIn(kind, record);
+      const asked = comesBack ? cardOf(charge ? { charge } : { payment: payment! }).catch(() => null) : null;
+      return { refundedAmount: record.refundedAmount ?? 0, card: await Promise.race([asked, pause(patience, null, { ref: false })]) };
+    },
+  };
+
+  const refund: CloudFunction = {
     path: 'stripeExpressApp/sales/refund',
     who: 'staff',
     async run({ body, caller }) {
@@ -43,4 +70,6 @@ export function refundFunction({ clock, documents }: Pick<Business, 'clock' | 'd
       await refunds.make(id, true);
     },
   };
+
+  return [refunding, refund];
 }

@@ -111,9 +111,12 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       });
     },
 
-    async charged(id) {
-      const { latest_charge: charge } = await asked(stripe.paymentIntents.retrieve(id, { expand: ['latest_charge'] }));
-      return charge && typeof charge === 'object' ? charge : null;
+    charged: chargeOf,
+
+    async paidWith({ payment, charge }) {
+      const paid = payment ? await chargeOf(payment) : await asked(stripe.charges.retrieve(charge!));
+      const { brand, last4 } = paid?.payment_method_details?.card ?? {};
+      return brand && last4 ? { brand, last4 } : null;
     },
 
     async charges({ gte, lte, startingAfter: starting_after }) {
@@ -245,6 +248,11 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       return { id, secret: secret! };
     },
   };
+
+  async function chargeOf(payment: string): Promise<Stripe.Charge | null> {
+    const { latest_charge: charge } = await asked(stripe.paymentIntents.retrieve(payment, { expand: ['latest_charge'] }));
+    return charge && typeof charge === 'object' ? charge : null;
+  }
 
   /** The service also lists those whose first payment never came, though they are over. */
   async function openOnes(which: Pick<Stripe.SubscriptionListParams, 'customer' | 'expand'>): Promise<Stripe.Subscription[]> {

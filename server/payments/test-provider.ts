@@ -222,6 +222,11 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
 
     charged: async (id) => chargesOf().find(({ payment, status }) => payment === id && status === 'succeeded') ?? null,
 
+    async paidWith({ payment }) {
+      const paid: Intent | undefined = payment && read(select.get('intent', payment));
+      return paid?.card?.card ?? null;
+    },
+
     async charges({ gte = 0, lte = Infinity, startingAfter }) {
       const all = chargesOf();
       const rest = all.slice(all.findIndex(({ id }) => id === startingAfter) + 1).filter(({ created }) => created >= gte && created <= lte);

@@ -32,6 +32,7 @@ import { UserDetailService } from '../../core/user-detail.service';
 import { BadgesComponent } from '../../kit/badges.component';
 import { EmptyComponent } from '../../kit/empty.component';
 import { FactsComponent } from '../../kit/facts.component';
+import { HistoryTab } from '../../kit/history-tab.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import type { Writer } from '../../platform/documents/database';
@@ -54,6 +55,7 @@ const priceOf = ({ bookableItem }: BookingRecord) => bookableItem.price ?? 0;
     BadgesComponent,
     EmptyComponent,
     FactsComponent,
+    HistoryTab,
     IonButton,
     IonFooter,
     IonIcon,
@@ -93,7 +95,7 @@ export class BookingDetail {
     const id = this.id();
     return !id || selected?.id === id ? selected : ({ id } as BookingRecord);
   });
-  private readonly copy = liveCopy('bookings', this.selected);
+  private readonly copy = this.refunds.follow('bookings', liveCopy('bookings', this.selected));
   protected readonly booking = computed(() => (this.copy()?.bookable ? this.copy() : null));
   protected readonly loading = computed(() => !!this.copy() && !this.copy()!.archived);
   protected readonly otherZone = otherZone(() => this.booking()?.location);
@@ -281,7 +283,7 @@ export class BookingDetail {
 
   protected promptRefundAmount() {
     return this.refunds.ask('bookings', this.booking()!, {
-      header: `Refund Booking (${this.money(fromCents(this.left()), this.booking()!)})`,
+      header: (left) => `Refund Booking (${left})`,
       subHeader: 'Select to provide a full or partial refund. Input a number to refund. For example. 15.45 or 10.00',
       placeholder: '...',
       part: 'Refund Partial Value',

@@ -1,4 +1,15 @@
-import { Component, computed, effect, inject, linkedSignal } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  linkedSignal,
+  untracked,
+  viewChildren,
+} from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -16,6 +27,7 @@ import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
+import { visits } from '../../core/visits';
 import { ColumnNamesComponent } from '../../kit/column-names.component';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -27,10 +39,21 @@ import { BookingRowComponent } from './booking-row.component';
 import { callingOff } from './calling-off';
 import { otherZone } from './device-zone';
 import { ItemCardComponent } from './item-card.component';
-import { calculateDisplay, isPast } from './item-entries';
+import { calculateDisplay, dateThatIsOn, isPast } from './item-entries';
 
 /** How many past bookings are read at first. */
 const part = 100;
+
+/** Rows still grow when they are there, so it stays in place until somebody touches the list. */
+function openAt(card: HTMLElement | undefined) {
+  if (!card) return;
+  const sizes = new ResizeObserver(() => card.scrollIntoView({ block: 'start' }));
+  sizes.observe(card.parentElement!);
+  const touched = new AbortController();
+  touched.signal.addEventListener('abort', () => sizes.disconnect());
+  for (const deed of ['pointerdown', 'wheel', 'keydown'])
+    addEventListener(deed, () => touched.abort(), { capture: true, passive: true, signal: touched.signal });
+}
 
 /**
  * Who comes to what is offered at this location: appointments one by one, classes and events with everybody on their list, also those who
@@ -108,6 +131,9 @@ const part = 100;
     </app-staff-page>
   `,
   styles: `
+    app-item-card {
+      scroll-margin-top: var(--space-8);
+    }
     app-item-card + app-item-card {
       margin-top: var(--space-16);
     }
@@ -195,12 +221,31 @@ export class BookingsManager {
     return focus ? entries.filter(({ id }) => id === focus) : entries;
   });
 
+  private readonly cards = viewChildren<ItemCardComponent, ElementRef<HTMLElement>>(ItemCardComponent, { read: ElementRef });
+
   constructor() {
+    this.openAtDateThatIsOn();
     effect(() => {
       // All of them come to one date
       if (this.past.loading() || !this.earlier.hasMore()) return;
       const [newest, since] = [this.past()[0]!.startTime, this.since()];
       if (newest && since && newest <= since) this.earlier.more();
+    });
+  }
+
+  /** Who comes back from a booking finds the list where it was, unless another class is on by now. */
+  private openAtDateThatIsOn() {
+    const [injector, visit] = [inject(Injector), visits()];
+    let [seen, last] = ['', ''];
+    effect(() => {
+      const opened = `${visit()} ${this.filteringBookable()?.id}`;
+      if (opened === seen || !this.filteringBookable() || !this.coming()) return;
+      seen = opened;
+      const entries = untracked(this.displayByItem);
+      const place = dateThatIsOn(entries, new Date());
+      const isNew = place > 0 && entries[place]!.id !== last;
+      last = entries[place]?.id ?? '';
+      if (isNew) afterNextRender(() => openAt(this.cards()[place]?.nativeElement), { injector });
     });
   }
 

@@ -1,17 +1,19 @@
 import { Component, computed, input, output } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
-import { type BookingRecord, owedBack, wasUsed } from '#domain/bookings';
+import { type BookingRecord, owedBack } from '#domain/bookings';
 import { paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import type { ListedBookable } from '../bookables.service';
-import { type ItemEntry, getLatestItem, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
+import { checkingIn } from './checking-in';
+import { type ItemEntry, byName, getLatestItem, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
 
 /** What staff have to know of somebody at the door. */
 function badgesOf(booking: BookingRecord): Badge[] {
@@ -20,7 +22,6 @@ function badgesOf(booking: BookingRecord): Badge[] {
   const isComing = status === 'confirmed' && !refunded && (bookableItem.price ?? 0) > 0;
   const isOff = booking.calledOff || booking.inVain;
   return [
-    [wasUsed(booking) && 'came', 'success', 'checkmark'],
     [status === 'request' && booking.placeFreeAt && 'place free', 'success'],
     [refunded && 'refunded', 'warning'],
     // Nobody but staff can give back what was paid at the studio
@@ -32,7 +33,7 @@ function badgesOf(booking: BookingRecord): Badge[] {
 /** One date of a class, or one ticket: who comes, who waits for a place, and who has cancelled. */
 @Component({
   selector: 'app-item-card',
-  imports: [BadgesComponent, IonBadge, IonButton, IonItemDivider, IonList, ListRowComponent],
+  imports: [BadgesComponent, IonBadge, IonButton, IonIcon, IonItemDivider, IonList, ListRowComponent],
   template: `
     @let its = entry();
     <ion-list>
@@ -51,8 +52,25 @@ function badgesOf(booking: BookingRecord): Badge[] {
           <ion-badge [color]="section.isOver ? 'danger' : 'light'">{{ section.count }}</ion-badge>
         </ion-item-divider>
         @for (booking of section.bookings; track booking.id) {
-          <app-list-row opens [detail]="false" [heading]="heading(booking)" (press)="press.emit(booking)">
+          <app-list-row
+            opens
+            [detail]="false"
+            [heading]="heading(booking)"
+            [line]="namesakes().has(nameOf(booking)) ? booking.email : null"
+            (press)="press.emit(booking)"
+          >
             <app-badges slot="end" [of]="badgesOf(booking)" />
+            @if (booking.status === 'confirmed' && !bookable().autoRedeem) {
+              <ion-button
+                actions
+                color="success"
+                [fill]="isIn(booking) ? 'solid' : 'outline'"
+                [attr.aria-label]="isIn(booking) ? nameOf(booking) + ' came. Take it back' : 'Check in ' + nameOf(booking)"
+                (click)="toggle(booking)"
+              >
+                <ion-icon slot="icon-only" name="checkmark" aria-hidden="true" />
+              </ion-button>
+            }
           </app-list-row>
         }
       }
@@ -75,10 +93,18 @@ function badgesOf(booking: BookingRecord): Badge[] {
     app-badges {
       margin: 0;
     }
+    ion-button[actions] {
+      min-width: 48px;
+      min-height: 44px;
+      margin-inline-end: var(--space-16);
+    }
   `,
 })
 export class ItemCardComponent {
   protected readonly date = dateText;
+  private readonly checkIn = checkingIn();
+  protected readonly isIn = this.checkIn.isIn;
+  protected readonly toggle = this.checkIn.toggle;
   readonly bookable = input.required<ListedBookable>();
   readonly entry = input.required<ItemEntry>();
   readonly press = output<BookingRecord>();
@@ -100,12 +126,19 @@ export class ItemCardComponent {
     const [confirmed, waiting, cancelled] = [of('confirmed'), of('request'), of('cancelled')];
     const { text, isOver } = placesText(this.bookable(), this.entry());
     return [
-      { name: 'Confirmed', bookings: confirmed, count: text, isOver },
+      { name: 'Confirmed', bookings: byName(confirmed), count: text, isOver },
       { name: 'Waitlist', bookings: waiting, count: waiting.length },
-      { name: 'Cancelled', bookings: cancelled, count: cancelled.length },
+      { name: 'Cancelled', bookings: byName(cancelled), count: cancelled.length },
     ].filter(({ bookings }) => bookings.length);
   });
 
+  /** The names that several of them have. */
+  protected readonly namesakes = computed(() => {
+    const names = this.entry().bookings.map(nameOf);
+    return new Set(names.filter((name, place) => names.indexOf(name) !== place));
+  });
+
   protected readonly badgesOf = badgesOf;
+  protected readonly nameOf = nameOf;
   protected readonly heading = (booking: BookingRecord) => `${nameOf(booking)}${booking.number > 1 ? ` (${booking.number})` : ''}`;
 }

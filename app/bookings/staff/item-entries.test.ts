@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, newBookable, withItems } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
-import { calculateDisplay, placesText, returnBookingArrayByStatus } from './item-entries.ts';
+import { calculateDisplay, dateThatIsOn, placesText, returnBookingArrayByStatus } from './item-entries.ts';
 
 const at = (hour: number, second = 0) => new Date(Date.UTC(2030, 0, 9, hour, 0, second));
 const item = (id: string, hour: number, capacity?: number): BookableItem => ({ id, name: id, price: 20, startTime: at(hour), capacity });
@@ -38,6 +38,16 @@ test('staff read when a class is and what it is called by now', () => {
     calculateDisplay(yoga('recurring', ...items), bookings, null).map(({ item: { name, startTime } }) => [name, startTime]);
   assert.deepEqual(shown(now), [['With Ben', at(18)]]);
   assert.deepEqual(shown(), [['noon', at(18)]], 'moved, then deleted');
+});
+
+test('the list opens at the date for which people stand there, a quarter of an hour before it begins', () => {
+  const date = (hour: number) => ({ ...item(`${hour}`, hour), endTime: at(hour + 1) });
+  const entries = [7, 17, 18, 20].map((hour) => ({ id: `${hour}`, item: date(hour), bookings: [] }));
+  const opensAt = (hour: number, minutes: number) => entries[dateThatIsOn(entries, new Date(+at(hour) + minutes * 60_000))]?.id;
+  assert.deepEqual(
+    [opensAt(5, 0), opensAt(12, 0), opensAt(17, 40), opensAt(17, 46), opensAt(18, 30), opensAt(19, 10), opensAt(22, 0)],
+    ['7', '17', '17', '18', '18', '20', undefined],
+  );
 });
 
 test('people are counted, not bookings, against what the class holds by now', () => {

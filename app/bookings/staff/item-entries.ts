@@ -1,6 +1,7 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { placesTaken } from '#domain/capacity';
+import { nameOf } from '#domain/user-records';
 
 type Bookings = readonly BookingRecord[];
 
@@ -50,6 +51,21 @@ export function calculateDisplay(bookable: BookableRecord, bookings: Bookings, s
 /** Who sent it first stands first. */
 export const returnBookingArrayByStatus = (status: BookingRecord['status'], bookings: Bookings): BookingRecord[] =>
   bookings.filter((booking) => booking.status === status).toSorted((a, b) => seconds(a.sentAt) - seconds(b.sentAt));
+
+/** As staff look for somebody who stands before them. */
+export const byName = (bookings: Bookings): BookingRecord[] =>
+  bookings.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b), undefined, { sensitivity: 'base' }));
+
+/** For so long before it begins, people come to a class. */
+const early = 15 * 60_000;
+
+/** The place of the date for which people stand in the queue now, or else of the next one; -1 if there is none. */
+export function dateThatIsOn(entries: readonly ItemEntry[], now: Date): number {
+  const isLeft = ({ item: { startTime, endTime } }: ItemEntry) => !!startTime && (endTime ?? startTime) > now;
+  const hasBegun = ({ item }: ItemEntry) => item.startTime!.getTime() - early <= now.getTime();
+  const on = entries.findLastIndex((entry) => isLeft(entry) && hasBegun(entry));
+  return on < 0 ? entries.findIndex(isLeft) : on;
+}
 
 /** How many people come, and out of how many. */
 export function placesText(bookable: BookableRecord, { id, item, bookings }: ItemEntry) {

@@ -8,7 +8,7 @@ import { dayjs } from '#domain/dates';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, canBeTyped } from '#domain/discounts';
 import type { Data } from '#domain/documents';
-import { nameOf } from '#domain/user-records';
+import { contactOf, nameOf } from '#domain/user-records';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
 import { pagePath } from '../../core/address';
 import { live } from '../../core/live';
@@ -78,6 +78,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
                 [detail]="false"
                 [image]="user.photo"
                 [heading]="nameOf(user)"
+                [line]="contactOf(user)"
                 (press)="setUser(user.id)"
               />
             } @empty {
@@ -109,6 +110,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
   `,
 })
 export class DiscountCodesCrud {
+  protected readonly contactOf = contactOf;
   protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
   private readonly people = inject(PeopleService);

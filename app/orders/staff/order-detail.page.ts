@@ -8,7 +8,6 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { optionsText } from '#domain/cart';
 import { DocumentError } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
-import { fromCents } from '#domain/money';
 import { isByCard, paidNow } from '#domain/payments';
 import { hasLeft, mayBeHere, owes, paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
@@ -23,6 +22,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
+import { HistoryTab } from '../../kit/history-tab.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { DATABASE } from '../../platform/hosts';
@@ -36,7 +36,18 @@ const help: Help = { paragraphs: [], lessons: 'products' };
 /** One order, as staff work through it: paid, packed, sent, given back, and put away. */
 @Component({
   selector: 'order-detail',
-  imports: [EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonList, IonToolbar, ListRowComponent, StaffPageComponent],
+  imports: [
+    EmptyComponent,
+    FactsComponent,
+    HistoryTab,
+    IonButton,
+    IonFooter,
+    IonIcon,
+    IonList,
+    IonToolbar,
+    ListRowComponent,
+    StaffPageComponent,
+  ],
   templateUrl: './order-detail.page.html',
   styles: `
     .note {
@@ -60,9 +71,12 @@ export class OrderDetail {
   protected readonly help = help;
   protected readonly optionsText = optionsText;
 
-  protected readonly order = liveCopy(
+  protected readonly order = this.refunds.follow(
     'orders',
-    computed(() => this.details.selectedOrder() as OrderRecord | null),
+    liveCopy(
+      'orders',
+      computed(() => this.details.selectedOrder() as OrderRecord | null),
+    ),
   );
   protected readonly owes = computed(() => owes(this.order()!));
   protected readonly returnNextOrderStatus = computed(() => this.order() && this.flow.next(this.order()!));
@@ -101,9 +115,8 @@ export class OrderDetail {
   }
 
   protected promptRefundAmount() {
-    const order = this.order()!;
-    return this.refunds.ask('orders', order, {
-      header: `Refund Order (${this.money(fromCents(this.left()), order)})`,
+    return this.refunds.ask('orders', this.order()!, {
+      header: (left) => `Refund Order (${left})`,
       subHeader: 'Select to provide a full or partial refund',
       placeholder: '14.75',
       part: 'Partial Refund',

@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonList } from '@ionic/angular/ion-list';
 import { isEmail } from '#domain/users';
-import { nameOf } from '#domain/user-records';
+import { contactOf, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../../accounts/email-endings.component';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -34,7 +34,14 @@ import { PosTransaction } from '../sale';
     }
     <ion-list>
       @for (user of search.displaySearch() ? search.users() : []; track user.id) {
-        <app-list-row opens icon="person-circle" [heading]="nameOf(user)" [image]="user.photo" (press)="pos.selectUser(user)" />
+        <app-list-row
+          opens
+          icon="person-circle"
+          [heading]="nameOf(user)"
+          [line]="contactOf(user)"
+          [image]="user.photo"
+          (press)="pos.selectUser(user)"
+        />
       }
       @if (!search.email()) {
         <app-list-row opens icon="person" heading="Guest Checkout" (press)="pos.guestDesignation.set(true)" />
@@ -61,6 +68,7 @@ import { PosTransaction } from '../sale';
   `,
 })
 export class CustomerSearchComponent {
+  protected readonly contactOf = contactOf;
   protected readonly nameOf = nameOf;
   protected readonly pos = inject(PosTransaction);
   protected readonly search = inject(UserSearchPosService);
