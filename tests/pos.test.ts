@@ -174,3 +174,38 @@ journey('a discount that was tapped and not added is for nobody else, and what h
   await sam.tap('Step 3');
   await sam.see('$10.37');
 });
+
+journey('the till says whose sale it still has, and whoever comes next begins anew', async (start) => {
+  const { business } = start;
+  const anna = await business.member();
+  await stock(start, { [`users/${anna.uid}`]: { firstName: 'anna', lastName: 'berg' } });
+  const sam = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}`, width: 360 });
+  await sam.see('Anna Berg');
+  await sam.tap('Step 1');
+  await sam.tap('Products');
+  await sam.tap('Mug');
+  await sam.tap('Add to Transaction');
+  await sam.page.reload();
+  await sam.see('Anna Berg');
+  await sam.see('Mug (1)');
+
+  // only looked at
+  await sam.tap('Mug');
+  await sam.see('Add to Transaction');
+  await sam.tap('Step 2');
+  await sam.see('$10.37');
+  await sam.tap('Step 1');
+  await sam.tap('Products');
+  await sam.tap('More');
+  await sam.tap('Step 2');
+  await sam.see('"Mug" is chosen, and not added yet.');
+  await sam.tap('Add');
+  await sam.see('$31.11');
+
+  await sam.tap('Step 1');
+  await sam.tap('New Sale');
+  await sam.seeNoMore('Anna Berg');
+  await sam.tap('Step 3');
+  await sam.see('Nothing here yet');
+  assert.deepEqual(business.documents.query({ collection: 'orders', where: [], order: [] }), []);
+});

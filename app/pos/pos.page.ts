@@ -10,7 +10,8 @@ import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type Dayjs, dayjs } from '#domain/dates';
-import { type UserRecord, nameOf } from '#domain/user-records';
+import { type UserRecord, nameOf, toldName } from '#domain/user-records';
+import { asTitle, capitalise } from '#domain/users';
 import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
@@ -93,6 +94,13 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
           <ion-icon slot="icon-only" name="search" aria-hidden="true" />
         </ion-button>
       }
+      @if (step() === '1' && (pos.isBegun() || pos.hasCustomer())) {
+        <ion-list>
+          <app-list-row icon="person" [heading]="buyer()" [line]="capitalise(pos.contents())">
+            <ion-button actions fill="clear" (click)="beginAnew()">New Sale</ion-button>
+          </app-list-row>
+        </ion-list>
+      }
       @if (mode() === null) {
         <h2 class="section">Add to Transaction</h2>
         @if (kinds().length) {
@@ -152,6 +160,7 @@ export class PosPage {
   private readonly overlays = inject(Overlays);
   protected readonly catalogue = inject(Catalogue);
   protected readonly pos = inject(PosTransaction);
+  protected readonly capitalise = capitalise;
   protected readonly help = help;
   protected readonly steps = steps;
 
@@ -163,6 +172,10 @@ export class PosPage {
   protected readonly kind = computed(() => this.catalogue.kinds.find(({ mode }) => mode === this.mode()));
   /** Developers see those, too, of which the business has none yet. */
   protected readonly kinds = computed(() => this.catalogue.kinds.filter(({ records }) => records().length || this.auth.developer()));
+
+  protected readonly buyer = computed(() =>
+    this.pos.hasCustomer() ? toldName(this.pos.customer()) || this.pos.customerName() : 'No customer',
+  );
 
   protected readonly offers: Waiting = {
     loading: () => this.catalogue.kinds.some(({ records }) => records.loading()),
@@ -214,9 +227,14 @@ export class PosPage {
     if (!pos.isBegun() || !pos.hasCustomer() || pos.selectedUser()?.uid === user.uid) return true;
     const message = `The till still has a sale for ${pos.customerName()}. It goes if you start one for ${nameOf(user)}.`;
     if (!(await this.overlays.confirm('Start a new sale?', message, 'Start new', 'Keep it'))) return false;
-    pos.empty();
-    void this.sale.giveUp().catch((error: unknown) => console.error(error));
+    this.beginAnew();
     return true;
+  }
+
+  protected beginAnew() {
+    this.pos.empty();
+    this.catalogue.closeAll();
+    void this.sale.giveUp().catch((error: unknown) => console.error(error));
   }
 
   private async enterBookable(bookable: BookableRecord, itemId: string | null, time: Dayjs | null) {
@@ -228,9 +246,18 @@ export class PosPage {
     if (items.length) await this.feedback.presentToast('Please select a time for each item', 3000);
   }
 
-  protected stepChange(step: string | undefined) {
+  protected async stepChange(step: string | undefined) {
     if (step === this.step()) return;
+    if (this.step() === '1') await this.decide();
     void this.way.show(Object.keys(stepOf).find((mode) => stepOf[mode] === step) ?? null);
+  }
+
+  /** What was chosen and not added may be forgotten, or the last customer's. */
+  private async decide() {
+    for (const panel of this.catalogue.undecided()) {
+      const message = `"${asTitle(panel.chosen()!)}" is chosen, and not added yet.`;
+      if (await this.overlays.confirm('Part of this sale?', message, 'Add', 'Leave out')) panel.add.emit();
+    }
   }
 
   protected async filter(event: Event) {

@@ -6,7 +6,6 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { optionsText } from '#domain/cart';
 import type { BookingLine, ProductLine } from '#domain/pos';
 import { sum } from '#domain/money';
 import { capitalise } from '#domain/users';
@@ -18,7 +17,7 @@ import { PosTransaction } from './sale';
 import { SaleService } from './sale.service';
 import { plural } from './stop';
 import { SubmissionService } from './submission.service';
-import { codeText } from './texts';
+import { codeText, soldName } from './texts';
 
 interface Row {
   id: string;
@@ -186,19 +185,15 @@ export class PosReviewComponent {
     const { pos } = this;
     const shipping = pos.selectedShippingMethod();
     const products = pos.cart().map((line, place) => {
-      const { product, quantity } = line;
-      const options = optionsText(product);
-      const heading = `${product.title} (${quantity})${options && ` (${options})`}`;
-      return { ...this.rowOf(line, quantity, 'Discount: '), heading, remove: () => pos.removeFromCart(place) };
+      return { ...this.rowOf(line, line.quantity, 'Discount: '), heading: soldName(line), remove: () => pos.removeFromCart(place) };
     });
     const bookings = pos.bookingCart().map((line, place) => {
       const when = line.startTime && this.time(line.startTime, line.bookable.availableAt);
       const waits = pos.toggleWaitlist() && '(Waitlist)';
       const { line: reduced, ...row } = this.rowOf(line, 1, '');
-      const heading = `${line.bookable.name} (${line.bookableItem.name})`;
       return {
         ...row,
-        heading,
+        heading: soldName(line),
         line: [when, waits, reduced].filter(Boolean).join(' '),
         remove: () => pos.removeFromBookingCart(place),
       };
@@ -215,13 +210,13 @@ export class PosReviewComponent {
   protected readonly otherRows = computed((): Row[] => [
     ...this.pos.subscribableCart().map(({ id, subscribable, plan }, place) => ({
       id,
-      heading: `${subscribable.title}${plan ? ` (${plan.name})` : ''}`,
+      heading: soldName({ subscribable, plan }),
       price: `${this.money(plan?.price ?? subscribable.amount, subscribable)}/${plan?.interval ?? subscribable.interval}`,
       remove: () => this.pos.removeFromSubscribableCart(place),
     })),
     ...this.pos.formCart().map(({ id, form }, place) => ({
       id,
-      heading: form.name ?? 'Form',
+      heading: soldName({ form }),
       remove: () => this.pos.removeFromFormCart(place),
     })),
   ]);

@@ -35,7 +35,7 @@ import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { DATABASE } from '../platform/hosts';
 import type { CardElement } from '../platform/payments/payments';
-import { cardName } from './texts';
+import { cardName, soldName } from './texts';
 
 /** What is to become of a segment: joined, or left. */
 type SegmentMark = 'activate' | 'deactivate';
@@ -69,6 +69,10 @@ export class PosTransaction {
   /** What has a price, and can be paid for at once. */
   readonly hasPaidLines = computed(() => this.cart().length + this.bookingCart().length > 0);
   readonly hasLines = computed(() => this.hasPaidLines() || this.subscribableCart().length + this.formCart().length > 0);
+  /** "mug (1), yoga (tonight)" */
+  readonly contents = computed(() =>
+    [...this.cart(), ...this.bookingCart(), ...this.subscribableCart(), ...this.formCart()].map(soldName).join(', '),
+  );
   /** "Add to Waitlist?" for every booking of this transaction. */
   readonly toggleWaitlist = signal(false);
 

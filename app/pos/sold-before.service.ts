@@ -5,6 +5,7 @@ import { toldName } from '#domain/user-records';
 import { DATABASE } from '../platform/hosts';
 import { PosTransaction } from './sale';
 import { stopping } from './stop';
+import { soldName } from './texts';
 
 /** What a sale goes by. It may have been sold under a later id: see `nextId`. */
 export const firstId = (saleId: string) => saleId.split('-')[0]!;
@@ -31,12 +32,11 @@ export class SoldBefore {
       this.find('formSubmissions', ids(pos.formCart())),
     ]).catch(stopping('Nobody knows yet what is sold already. Please check the connection, and press "Submit" again.'));
 
-    const tell = (id: string, what: string | null | undefined, buyer: Parameters<typeof toldName>[0]) =>
-      this.told.set(id, [what, toldName(buyer)].filter(Boolean).join(', '));
-    for (const order of orders) for (const { id, product, quantity } of order.cart) tell(id!, `${product.title} (${quantity})`, order);
-    for (const booking of bookings) tell(booking.id, `${booking.bookableName} (${booking.bookableItem.name})`, booking);
-    for (const subscription of subscriptions) tell(subscription.id, subscription.subscribableTitle, subscription);
-    for (const { id, form } of forms) tell(id!, form?.name, null);
+    const tell = (line: Parameters<typeof soldName>[0] & { id: string | null }, buyer: Parameters<typeof toldName>[0]) =>
+      this.told.set(line.id!, [soldName(line), toldName(buyer)].filter(Boolean).join(', '));
+    for (const order of orders) for (const line of order.cart) tell(line, order);
+    for (const record of [...bookings, ...subscriptions]) tell(record, record);
+    for (const form of forms) tell(form, null);
 
     const isLeft = ({ id }: { id: string }) => !this.told.has(id);
     const takeFrom = <L extends { id: string }>(lines: WritableSignal<readonly L[]>) => {

@@ -1,8 +1,28 @@
+import { optionsText } from '#domain/cart';
 import type { DiscountCode } from '#domain/discounts';
 import type { StripePaymentMethod } from '#domain/payments';
+import type { BookingLine, FormLine, ProductLine, SubscriptionLine } from '#domain/pos';
 
 /** "visa 4242" */
 export const cardName = ({ card }: StripePaymentMethod): string => `${card.brand} ${card.last4}`;
+
+/** A line of a sale, or what was stored of it. */
+type Sold =
+  | Pick<ProductLine, 'product' | 'quantity'>
+  | Pick<BookingLine, 'bookable' | 'bookableItem'>
+  | (Pick<SubscriptionLine, 'subscribable'> & Partial<SubscriptionLine>)
+  | { form: FormLine['form'] | null };
+
+/** "mug (2) (large)" */
+export function soldName(line: Sold): string {
+  if ('product' in line) {
+    const options = optionsText(line.product);
+    return `${line.product.title} (${line.quantity})${options && ` (${options})`}`;
+  }
+  if ('bookable' in line) return `${line.bookable.name} (${line.bookableItem.name})`;
+  if ('subscribable' in line) return `${line.subscribable.title}${line.plan ? ` (${line.plan.name})` : ''}`;
+  return line.form?.name ?? 'Form';
+}
 
 /** "15% spring", with as many letters of its name as there is room for. */
 export function codeText(

@@ -23,7 +23,12 @@ const step = 5;
   selector: 'app-bookable-panel',
   imports: [CodesComponent, IonBadge, IonButton, IonIcon, IonItem, IonToggle, ListRowComponent, PanelComponent],
   template: `
-    <app-pos-panel [adds]="bookable()?.type !== 'ongoing'" [disabled]="!chosen().length" (add)="add()">
+    <app-pos-panel
+      [adds]="bookable()?.type !== 'ongoing'"
+      [disabled]="!chosen().length"
+      [chosen]="chosen().length ? bookable()!.name : null"
+      (add)="add()"
+    >
       @if (items().length) {
         <div class="list" role="group" [attr.aria-label]="bookable()?.name">
           @for (item of items(); track item.id) {

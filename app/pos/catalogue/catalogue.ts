@@ -12,6 +12,13 @@ import { DATABASE } from '../../platform/hosts';
 /** A product with its options, as the till shows them. */
 type OfferedProduct = Omit<ProductRecord, 'options' | 'price'> & { options: ProductOptionRecord[]; price: number };
 
+/** What staff are setting up. */
+interface OpenPanel {
+  /** The name of what is chosen in it. It is open as soon as somebody looks at something, and then nothing is chosen yet. */
+  chosen(): string | null;
+  add: { emit(): void };
+}
+
 export type CatalogueMode = 'store' | 'booking' | 'subscription' | 'form';
 
 /** What sets the things of one kind apart at the till. */
@@ -47,6 +54,21 @@ export class Catalogue {
   readonly selectedFilterLocation = signal<string | null>(null);
   /** Of the opened bookable. */
   readonly selectedBookableItems = signal<readonly BookableItem[]>([]);
+
+  private readonly panels = new Set<OpenPanel>();
+
+  hold(panel: OpenPanel): () => void {
+    this.panels.add(panel);
+    return () => this.panels.delete(panel);
+  }
+
+  /** Those with something that isn't added yet. */
+  readonly undecided = () => [...this.panels].filter((panel) => panel.chosen());
+
+  closeAll(): void {
+    this.selectedBookableItems.set([]);
+    for (const { opened } of this.kinds) opened.set(null);
+  }
 
   private readonly options = live(() => this.database.collection<ProductOptionRecord>(productOptionsPath), []);
   private readonly plainProducts = this.follow<ProductRecord>(features.products);

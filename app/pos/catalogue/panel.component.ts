@@ -1,6 +1,7 @@
-import { Component, input, output } from '@angular/core';
+import { Component, DestroyRef, inject, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { Catalogue } from './catalogue';
 
 /** What has to be known of a thing before it is added. Its folds stand beside each other where there is room. */
 @Component({
@@ -34,5 +35,11 @@ export class PanelComponent {
   /** Where there is a button for each of several ways, this one isn't needed. */
   readonly adds = input(true);
   readonly disabled = input(false);
+  /** The name of what is chosen here, as soon as anything is. */
+  readonly chosen = input<string | null>(null);
   readonly add = output();
+
+  constructor() {
+    inject(DestroyRef).onDestroy(inject(Catalogue).hold(this));
+  }
 }

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { ProductOptionRecord } from '#domain/products';
@@ -15,7 +15,7 @@ import { PanelComponent } from './panel.component';
   selector: 'app-product-panel',
   imports: [ChipComponent, CodesComponent, FoldComponent, IonButton, IonIcon, PanelComponent],
   template: `
-    <app-pos-panel (add)="add()">
+    <app-pos-panel [chosen]="chosen()" (add)="add()">
       <app-fold name="Quantity">
         <div class="quantity">
           <ion-button fill="outline" aria-label="Less" [disabled]="addQuantity() < 2" (click)="addQuantity.set(addQuantity() - 1)">
@@ -81,6 +81,11 @@ export class ProductPanelComponent {
   protected readonly product = inject(Catalogue).products.opened;
 
   protected readonly addQuantity = signal(1);
+  protected readonly chosen = computed(() => {
+    const product = this.product();
+    const isSetUp = this.addQuantity() > 1 || this.pos.selectedDiscountCode() || product?.options.some(({ active }) => active);
+    return isSetUp && product ? product.title : null;
+  });
 
   protected toggle({ id }: ProductOptionRecord) {
     const flipped = (option: ProductOptionRecord) => (option.id === id ? { ...option, active: !option.active } : option);
