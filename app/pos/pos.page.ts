@@ -11,7 +11,7 @@ import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type Dayjs, dayjs } from '#domain/dates';
 import { type UserRecord, nameOf, toldName } from '#domain/user-records';
-import { asTitle, capitalise } from '#domain/users';
+import { asTitle } from '#domain/users';
 import { UserSearchPosService } from '../accounts/user-search-pos.service';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
@@ -96,7 +96,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       }
       @if (step() === '1' && (pos.isBegun() || pos.hasCustomer())) {
         <ion-list>
-          <app-list-row icon="person" [heading]="buyer()" [line]="capitalise(pos.contents())">
+          <app-list-row icon="person" [heading]="buyer()" [line]="asTitle(pos.contents())">
             <ion-button actions fill="clear" (click)="beginAnew()">New Sale</ion-button>
           </app-list-row>
         </ion-list>
@@ -160,7 +160,7 @@ export class PosPage {
   private readonly overlays = inject(Overlays);
   protected readonly catalogue = inject(Catalogue);
   protected readonly pos = inject(PosTransaction);
-  protected readonly capitalise = capitalise;
+  protected readonly asTitle = asTitle;
   protected readonly help = help;
   protected readonly steps = steps;
 
