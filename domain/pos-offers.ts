@@ -1,7 +1,8 @@
 /** Discounts and rewards for lines at the till. */
 
 import { type BookingLine, type ProductLine, isProductLine, termsOf, withCode } from './pos.ts';
-import { type Buyer, type DiscountCode, type DiscountedThing, automaticDiscount } from './discounts.ts';
+import { type Buyer, type DiscountCode, type DiscountedThing, automaticDiscount, isForMember } from './discounts.ts';
+import { textOf } from './encoding.ts';
 import { sum } from './money.ts';
 import { type RewardProgramRecord, type RewardTalliesRecord, claimCost, claimersFor } from './rewards.ts';
 
@@ -10,13 +11,29 @@ export const thingOf = (line: ProductLine | BookingLine): DiscountedThing =>
 
 const countOf = (line: ProductLine | BookingLine) => (isProductLine(line) ? line.quantity : 1);
 
-/** The line with the code that applies by itself to this customer, unless it has another discount. */
-export function withAutomaticCode<L extends ProductLine | BookingLine>(line: L, codes: readonly DiscountCode[], buyer: Buyer): L {
-  if (line.discount) return line;
-  // At the till, a code for everybody is one that staff pick
-  const personal = codes.filter(({ onlyGroup, onlyUid }) => onlyGroup !== 'all' || onlyUid === buyer.uid);
-  const code = automaticDiscount(personal, thingOf(line), buyer);
-  return code ? withCode(line, code, true) : line;
+/** The line with the code that now applies by itself to this customer, or none. A code or reward that staff chose stays. */
+export function withAutomaticCode<L extends ProductLine | BookingLine>(
+  line: L,
+  codes: readonly DiscountCode[],
+  buyer: Buyer,
+  lines: readonly (ProductLine | BookingLine)[] = [],
+): L {
+  if (line.rewardActive || (line.discountActive && !line.automatic)) return line;
+  const isFriends = isPlaceOfFriend(line, lines);
+  const own = codes.filter((code) => {
+    // At the till, a code for everybody is one that staff pick
+    return (code.onlyGroup !== 'all' || code.onlyUid === buyer.uid) && !(isFriends && isForMember(code));
+  });
+  const code = automaticDiscount(own, thingOf(line), buyer);
+  return textOf(code) === textOf(line.discountActive) ? line : withCode(line, code, !!code);
+}
+
+/** Of several places in one class, the customer takes the first. */
+function isPlaceOfFriend(line: ProductLine | BookingLine, lines: readonly (ProductLine | BookingLine)[]): boolean {
+  if (isProductLine(line)) return false;
+  const placeOf = ({ bookableItem, startTime }: BookingLine) => `${bookableItem.id} ${startTime?.getTime()}`;
+  const first = lines.find((one) => !isProductLine(one) && placeOf(one) === placeOf(line));
+  return !!first && first.id !== line.id;
 }
 
 /** What is left of somebody's balances beside the rewards that they use for these lines. */

@@ -12,7 +12,7 @@ import { type CartLineRecord, type SoldProduct, linePrice, lineTax, soldCopy } f
 import { priceWith } from './products.ts';
 import type { RewardAssetRule } from './rewards.ts';
 import type { ShippingMethodRecord } from './shipping.ts';
-import type { SubscribablePlan, SubscribableRecord } from './subscriptions.ts';
+import type { BillingInterval, SubscribablePlan, SubscribableRecord } from './subscriptions.ts';
 import { copy } from './encoding.ts';
 
 /** The `mode` of what staff sell at the till. */
@@ -94,7 +94,7 @@ export function priced<L extends ProductLine | BookingLine>(line: L): L {
   return { ...line, ...its, tax: round(lineTax({ product, price: its.price }, taxRate), 2) };
 }
 
-export const withCode = <L extends ProductLine | BookingLine>(line: L, discountActive: DiscountCode, automatic = false): L =>
+export const withCode = <L extends ProductLine | BookingLine>(line: L, discountActive: DiscountCode | null, automatic = false): L =>
   priced({ ...line, discountActive, automatic, rewardActive: null });
 
 /** Claims what the line is eligible for. */
@@ -139,4 +139,32 @@ export function totalOf(basket: Basket, fees: Fees | null): { price: number; ina
   const price = sum([orderSums(basket).price, bookingSum(basket)]);
   const inappFee = fees && price ? cardFees(price, { ...fees, applyPaymentPercentage: true, applyPaymentSurchage: true }) : 0;
   return { price: sum([price, inappFee]), inappFee };
+}
+
+/** What a membership costs, and how often. */
+export const membershipPrice = ({ subscribable, plan }: Pick<SubscriptionLine, 'subscribable' | 'plan'>) => ({
+  amount: plan?.price ?? subscribable.amount ?? 0,
+  interval: plan?.interval ?? subscribable.interval,
+});
+
+interface Amount {
+  amount: number;
+  currency: string | null;
+}
+
+/** One sum for each currency. */
+const sumsOf = (amounts: readonly Amount[]): Amount[] =>
+  [...new Set(amounts.map(({ currency }) => currency))].map((currency) => {
+    const its = amounts.filter((one) => one.currency === currency);
+    return { currency, amount: sum(its.map(({ amount }) => amount)) };
+  });
+
+/** What is taken now, and what from then on: a membership is paid when it begins, and then again and again. */
+export function duesOf(atOnce: Amount | null, memberships: readonly (Amount & { interval: BillingInterval })[]) {
+  const costly = memberships.filter(({ amount }) => amount);
+  const intervals = [...new Set(costly.map(({ interval }) => interval))];
+  return {
+    now: sumsOf([...(atOnce ? [atOnce] : []), ...memberships]),
+    again: intervals.map((interval) => ({ interval, sums: sumsOf(costly.filter((one) => one.interval === interval)) })),
+  };
 }

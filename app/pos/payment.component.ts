@@ -1,12 +1,10 @@
 import { Component, ElementRef, computed, effect, inject, linkedSignal, signal, untracked, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonNote } from '@ionic/angular/ion-note';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { type StripePaymentMethod, countsAsPaid } from '#domain/payments';
 import { capitalise } from '#domain/users';
 import { noWayInStore } from '../checkout/payment-question';
-import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { Payments } from '../platform/payments/payments';
@@ -14,6 +12,7 @@ import { isNative } from '../platform/phone/device';
 import { PosTransaction } from './sale';
 import { PartComponent } from './part.component';
 import { cardName } from './texts';
+import { PosTotalComponent } from './total.component';
 
 /**
  * How the customer pays: in store, by a card that they have saved, or by a new one. What was typed into its fields stays for as long as
@@ -21,13 +20,9 @@ import { cardName } from './texts';
  */
 @Component({
   selector: 'app-pos-payment',
-  imports: [IonButton, IonList, IonNote, IonSpinner, ListRowComponent, PartComponent],
+  imports: [IonButton, IonList, IonSpinner, ListRowComponent, PartComponent, PosTotalComponent],
   template: `
-    @if (pos.hasPaidLines()) {
-      <app-list-row class="total" heading="Total">
-        <ion-note slot="end">{{ money(pos.calculateTotal().price) }}</ion-note>
-      </app-list-row>
-    }
+    <app-pos-total />
     <app-pos-part
       heading="Manage Payment"
       icon="card"
@@ -78,11 +73,6 @@ import { cardName } from './texts';
     :host {
       display: block;
     }
-    .total,
-    .total ion-note {
-      color: inherit;
-      font-weight: 700;
-    }
     ion-spinner {
       display: block;
       margin: var(--space-12) auto;
@@ -107,7 +97,6 @@ import { cardName } from './texts';
   `,
 })
 export class PosPaymentComponent {
-  protected readonly money = moneyWriter();
   protected readonly capitalise = capitalise;
   protected readonly noWayInStore = noWayInStore;
   protected readonly pos = inject(PosTransaction);

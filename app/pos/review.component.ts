@@ -6,7 +6,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import type { BookingLine, ProductLine } from '#domain/pos';
+import { type BookingLine, type ProductLine, membershipPrice } from '#domain/pos';
 import { sum } from '#domain/money';
 import { capitalise } from '#domain/users';
 import { placeTimeWriter } from '../core/dates';
@@ -18,6 +18,7 @@ import { SaleService } from './sale.service';
 import { plural } from './stop';
 import { SubmissionService } from './submission.service';
 import { codeText, soldName } from './texts';
+import { PosTotalComponent } from './total.component';
 
 interface Row {
   id: string;
@@ -32,7 +33,18 @@ interface Row {
 /** Everything that "Submit" is going to do. */
 @Component({
   selector: 'app-pos-review',
-  imports: [EmptyComponent, IonButton, IonIcon, IonItem, IonList, IonNote, IonToggle, ListRowComponent, NgTemplateOutlet],
+  imports: [
+    EmptyComponent,
+    IonButton,
+    IonIcon,
+    IonItem,
+    IonList,
+    IonNote,
+    IonToggle,
+    ListRowComponent,
+    NgTemplateOutlet,
+    PosTotalComponent,
+  ],
   template: `
     <h2 class="section">Review Transaction</h2>
     @if (sale.unstored(); as unstored) {
@@ -103,14 +115,10 @@ interface Row {
         @for (row of otherRows(); track row.id) {
           <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
         }
-        @if (pos.hasPaidLines()) {
-          <app-list-row class="total capitalize" heading="Total" [line]="pos.hasToBePaid() ? (pos.paidWith() ?? 'Not paid') : null">
-            <ion-note slot="end">{{ money(pos.calculateTotal().price) }}</ion-note>
-          </app-list-row>
-        }
+        <app-pos-total [line]="pos.hasToBePaid() ? capitalise(pos.paidWith() ?? 'Not paid') : null" />
       </div>
     }
-    <ion-button expand="block" [disabled]="isEmpty() && !sale.begun()" (click)="submission.submit()">
+    <ion-button expand="block" [disabled]="(isEmpty() && !sale.begun()) || pos.isPricing()" (click)="submission.submit()">
       <ion-icon slot="start" name="send" aria-hidden="true" />
       Submit
     </ion-button>
@@ -140,17 +148,11 @@ interface Row {
     .card > :last-child {
       margin-bottom: 0;
     }
-    .total {
-      font-weight: 700;
-    }
-    .total ion-note {
-      color: inherit;
-      font-size: var(--text-20);
-    }
   `,
 })
 export class PosReviewComponent {
   protected readonly money = moneyWriter();
+  protected readonly capitalise = capitalise;
   protected readonly time = placeTimeWriter();
   protected readonly pos = inject(PosTransaction);
   protected readonly sale = inject(SaleService);
@@ -208,12 +210,15 @@ export class PosReviewComponent {
   });
 
   protected readonly otherRows = computed((): Row[] => [
-    ...this.pos.subscribableCart().map(({ id, subscribable, plan }, place) => ({
-      id,
-      heading: soldName({ subscribable, plan }),
-      price: `${this.money(plan?.price ?? subscribable.amount, subscribable)}/${plan?.interval ?? subscribable.interval}`,
-      remove: () => this.pos.removeFromSubscribableCart(place),
-    })),
+    ...this.pos.subscribableCart().map((line, place) => {
+      const { amount, interval } = membershipPrice(line);
+      return {
+        id: line.id,
+        heading: soldName(line),
+        price: `${this.money(amount, line.subscribable)}/${interval}`,
+        remove: () => this.pos.removeFromSubscribableCart(place),
+      };
+    }),
     ...this.pos.formCart().map(({ id, form }, place) => ({
       id,
       heading: soldName({ form }),

@@ -9,15 +9,17 @@ import {
   type SubscriptionLine,
   bookingLine,
   bookingSum,
+  duesOf,
+  membershipPrice,
   orderSums,
   productLine,
   totalOf,
   withCode,
   withoutCustomer,
 } from '#domain/pos';
-import { thingOf } from '#domain/pos-offers';
+import { thingOf, withAutomaticCode } from '#domain/pos-offers';
 import type { PosPayment } from '#domain/pos-records';
-import { type DiscountCode, type DiscountedThing, isForBuyer, isForThing, isPersonal } from '#domain/discounts';
+import { type Buyer, type DiscountCode, type DiscountedThing, isForBuyer, isForThing, isPersonal } from '#domain/discounts';
 import type { FormRecord } from '#domain/forms/form';
 import type { SoldProduct } from '#domain/orders';
 import { type StripePaymentMethod, cardMethod, countsAsPaid } from '#domain/payments';
@@ -39,6 +41,9 @@ import { cardName, soldName } from './texts';
 
 /** What is to become of a segment: joined, or left. */
 type SegmentMark = 'activate' | 'deactivate';
+
+/** Changes when staff change the line, and not with what follows from that. */
+export const choiceOf = ({ id, rewardActive }: ProductLine | BookingLine): string => `${id} ${rewardActive}`;
 
 /**
  * One transaction at the till, which all panels of the page share. The page provides it. Nothing here is stored before
@@ -67,7 +72,8 @@ export class PosTransaction {
   readonly subscribableCart = signal<readonly SubscriptionLine[]>([]);
   readonly formCart = signal<readonly FormLine[]>([]);
   /** What has a price, and can be paid for at once. */
-  readonly hasPaidLines = computed(() => this.cart().length + this.bookingCart().length > 0);
+  readonly paidLines = computed(() => [...this.cart(), ...this.bookingCart()]);
+  readonly hasPaidLines = computed(() => this.paidLines().length > 0);
   readonly hasLines = computed(() => this.hasPaidLines() || this.subscribableCart().length + this.formCart().length > 0);
   /** "mug (1), yoga (tonight)" */
   readonly contents = computed(() =>
@@ -88,9 +94,7 @@ export class PosTransaction {
 
   /** A line for each item. Only an appointment needs the time at which it begins. */
   addToBookableCart(bookable: BookableRecord, items: readonly BookableItem[], time: Date | null = null): void {
-    const [here, there] = [this.auth.getCurrentActiveLocationLid(), this.locations.standing(bookable.availableAt)].map(
-      (id) => this.locations.returnLocationObjectFromId(id)?.currency,
-    );
+    const [here, there] = [this.currencyAt(null), this.currencyAt(this.locations.standing(bookable.availableAt))];
     // one payment has one currency
     if (here && there && here !== there) {
       const text = `"${bookable.name}" is sold in ${there.toUpperCase()}, and this till takes ${here.toUpperCase()}.`;
@@ -106,6 +110,8 @@ export class PosTransaction {
   }
 
   addToSubscribableCart(subscribable: SubscribableRecord, plan: SubscribablePlan | null): void {
+    // only a card pays each month
+    this.paymentMethod.set(null);
     this.subscribableCart.update((lines) => [...lines, { id: this.database.newId(), ...copy({ subscribable, plan }) }]);
   }
 
@@ -145,8 +151,18 @@ export class PosTransaction {
     return isForThing(code, thing) && isForBuyer(code, { uid: this.uid() ?? '', groups: this.memberships().map(({ id }) => id) });
   }
 
-  private taxRate(): number | null {
-    return this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.taxRate ?? null;
+  private readonly here = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
+  private readonly taxRate = () => this.here()?.taxRate ?? null;
+  private readonly currencyAt = (id: string | null) => (this.locations.returnLocationObjectFromId(id) ?? this.here())?.currency ?? null;
+
+  /** What "Submit" was pressed for costs what staff have read, until they change it or the customer. */
+  private readonly submitted = signal<readonly string[]>([]);
+  keepPrices = (): void => this.submitted.set(this.paidLines().map(choiceOf));
+
+  /** Looks for the codes that apply by themselves. */
+  applyCodes(codes: readonly DiscountCode[], buyer: Buyer): void {
+    const lines = this.paidLines();
+    this.changeLines((line) => (this.submitted().includes(choiceOf(line)) ? line : withAutomaticCode(line, codes, buyer, lines)));
   }
 
   // the customer: somebody with an account, a guest, or somebody new
@@ -164,6 +180,8 @@ export class PosTransaction {
   readonly telephoneSearch = this.search.telephone;
 
   readonly memberships = live(() => this.ofCustomer<MembershipRecord>('groups'), []);
+  /** Nobody knows yet what the lines cost this customer. */
+  readonly isPricing = computed(() => this.checkoutSettings.loading() || this.memberships.loading());
   readonly selectedUserShippingAddresses = live(() => this.ofCustomer<ShippingAddressRecord>('shippingAddresses'), []);
   private readonly tallies = live(() => (this.uid() ? this.database.doc<RewardTalliesRecord>(balancesPath(this.uid()!)) : null), null);
   readonly selectedUserRewards = computed<RewardTalliesRecord>(() => this.tallies() ?? {});
@@ -201,6 +219,7 @@ export class PosTransaction {
   }
 
   private forgetCustomer(): void {
+    this.submitted.set([]);
     this.changeLines(withoutCustomer);
     this.selectedDiscountCode.update((code) => (code && isPersonal(code) ? null : code));
     this.selectedUser.set(null);
@@ -358,9 +377,6 @@ export class PosTransaction {
 
   // what is kept
 
-  /** For whom codes of their own have been applied. */
-  readonly served = signal<string | null>(null);
-
   /** Whether there is anything that staff would miss. A customer alone isn't: the next one must not buy in their name. */
   readonly isBegun = computed(
     () => this.hasLines() || !!this.userNotes() || !!this.userTaskText() || !!Object.keys(this.segmentMarks()).length,
@@ -375,7 +391,7 @@ export class PosTransaction {
   /** All that makes up this sale, but for a card that is being typed in. What follows from others comes after them. */
   get kept() {
     const { saleId, cart, bookingCart, subscribableCart, formCart, toggleWaitlist } = this;
-    const { selectedUser, guestDesignation, addDesignation, served, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch } =
+    const { selectedUser, guestDesignation, addDesignation, submitted, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch } =
       this;
     const { selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote } = this;
     const { userTaskText, userTaskDueDate, addTask, paymentMethod, paymentSource, applyInappPaymentFees, begunAt } = this;
@@ -389,7 +405,7 @@ export class PosTransaction {
       selectedUser,
       guestDesignation,
       addDesignation,
-      served,
+      submitted,
       firstNameSearch,
       lastNameSearch,
       emailNameSearch,
@@ -431,5 +447,13 @@ export class PosTransaction {
   readonly calculateTotal = computed(() =>
     totalOf(this.basket(), this.applyInappPaymentFees() && this.paysByCard() ? this.checkoutSettings() : null),
   );
+  /** Memberships are charged on their own. */
+  readonly dues = computed(() => {
+    const atOnce = this.hasPaidLines() ? { amount: this.calculateTotal().price, currency: this.currencyAt(null) } : null;
+    const memberships = this.subscribableCart().map((line) => {
+      return { ...membershipPrice(line), currency: this.currencyAt(line.subscribable.availableAt) };
+    });
+    return duesOf(atOnce, memberships);
+  });
   readonly hasToBePaid = computed(() => this.calculateTotal().price !== 0 || this.subscribableCart().length > 0);
 }

@@ -57,6 +57,7 @@ export class SubmissionService {
       const message = `This sale was begun at ${begunAt.name}. Go back there under "Locations", or empty it and begin anew.`;
       return this.feedback.presentAlert('You work elsewhere now', null, message);
     }
+    this.pos.keepPrices();
     this.soldBefore.told.clear();
     const unknown = await this.attempt(() => this.sale.takeOutSold());
     if (unknown) return this.tellStopped(unknown);

@@ -60,9 +60,11 @@ export class CustomerRewardsComponent {
   protected readonly showRewardClaiming = signal(false);
   protected readonly showRewardClaim = signal(false);
 
-  private readonly lines = computed<Line[]>(() => [...this.pos.cart(), ...this.pos.bookingCart()]);
-  protected readonly claimed = computed(() => this.lines().filter(({ rewardActive }) => rewardActive));
-  protected readonly eligible = computed(() => this.lines().filter(({ rewardEligible, discount }) => rewardEligible && !discount));
+  protected readonly claimed = computed(() => this.pos.paidLines().filter(({ rewardActive }) => rewardActive));
+  /** A reward may take the place of a code that nobody chose, as long as there is something to pay. */
+  protected readonly eligible = computed(() =>
+    this.pos.paidLines().filter(({ rewardEligible, discount, automatic, price }) => rewardEligible && (!discount || (automatic && price))),
+  );
   protected readonly unsettled = computed(() => !this.pos.isPaymentChosen() || this.pos.calculateTotal().price !== 0);
 
   protected readonly text = (line: Line, verb: 'Use' | 'Using') => claimText(line, this.programs(), verb);
