@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newBookable, newClassItem } from './bookables.ts';
-import { type BookingLine, type ProductLine, bookingLine, productLine, termsOf, withClaim, withCode } from './pos.ts';
+import { type BookingLine, type ProductLine, bookingLine, productLine, termsOf, withClaim, withCode, withoutClaim } from './pos.ts';
 import { balancesLeft, claimText, withAutomaticCode, withEligibility } from './pos-offers.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import { newProduct } from './products.ts';
@@ -34,8 +34,28 @@ test('only a code for this person or a segment of theirs, and for this very thin
       JSON.stringify(its),
     );
   }
-  const picked = withCode(mugs(), newDiscountCode({ percentage: 10 }));
-  assert.equal(withAutomaticCode(picked, [newDiscountCode({ autoApply: true, onlyUid: 'ann', onlyProduct: 'mug' })], buyer), picked);
+});
+
+test('a code that applies by itself follows what is so by now; what staff chose stays, and friends pay for themselves', () => {
+  const buyer = { uid: 'ann', groups: ['regulars'] };
+  const half = newDiscountCode({ percentage: 50, autoApply: true, onlyGroup: 'regulars', onlyProduct: 'mug' });
+  const applied = withAutomaticCode(mugs(), [half], buyer);
+  assert.equal(withAutomaticCode(applied, [{ ...half }], buyer), applied);
+  assert.equal(withAutomaticCode(applied, [{ ...half, percentage: 75 }], buyer).price, 5);
+  assert.equal(withAutomaticCode(applied, [half], { ...buyer, groups: [] }).price, 20);
+
+  const rule = { ...newRule('claimer'), claimCost: 2, claimDiscount: 10 };
+  const claimed = withClaim({ ...applied, rewardEligible: 'stamps', rewardEligibleClaimer: rule });
+  for (const chosen of [claimed, withCode(mugs(), newDiscountCode({ percentage: 0 }))])
+    assert.equal(withAutomaticCode(chosen, [half], buyer), chosen);
+  assert.equal(withAutomaticCode(withoutClaim(claimed), [half], buyer).price, 10);
+
+  const free = newDiscountCode({ percentage: 100, autoApply: true, onlyGroup: 'regulars', onlyBookable: 'yoga' });
+  const at = (hour: number) => ({ ...tonight, id: `${Math.random()}`, startTime: new Date(2030, 0, 1, hour) });
+  const places = [at(18), at(18), at(19)];
+  const prices = (code: DiscountCode) => places.map((line) => withAutomaticCode(line, [code], buyer, places).price);
+  assert.deepEqual(prices(free), [0, 20, 0]);
+  assert.deepEqual(prices({ ...free, onlyGroup: null, onlyUid: 'ann' }), [0, 0, 0]);
 });
 
 test('points pay for a line when they reach for all of it', () => {

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newBookable, newClassItem } from './bookables.ts';
 import { newCheckoutSettings } from './checkout.ts';
-import { bookingLine, orderSums, priced, productLine, totalOf, withClaim, withCode, withoutClaim, withoutCustomer } from './pos.ts';
+import { bookingLine, duesOf, orderSums, priced, productLine, totalOf, withClaim, withCode, withoutClaim, withoutCustomer } from './pos.ts';
 import { recordsOf } from './pos-records.ts';
 import { newDiscountCode } from './discounts.ts';
 import { bookingInvoice, orderInvoice } from './invoice.ts';
@@ -54,6 +54,29 @@ test('a sale costs its lines, its shipping and fees for paying by card', () => {
 
   const shippingMethod: ShippingMethodRecord = { ...newShippingMethod([]), price: 7.7, gst: 'inclusive' };
   assert.deepEqual(orderSums({ cart: [mugs(19.99), mugs(19.99), mugs(19.99)], shippingMethod }), { price: 67.67, tax: 6.15, discount: 0 });
+});
+
+test('a membership is paid now and again, each currency by itself', () => {
+  const each = (interval: 'month' | 'year', amount: number, currency = 'aud') => ({ interval, amount, currency });
+  const sale = { amount: 10.97, currency: 'aud' };
+  const memberships = [each('month', 49), each('month', 0.1), each('year', 30), each('month', 20, 'eur'), each('year', 0, 'eur')];
+  assert.deepEqual(duesOf(sale, memberships), {
+    now: [
+      { currency: 'aud', amount: 90.07 },
+      { currency: 'eur', amount: 20 },
+    ],
+    again: [
+      {
+        interval: 'month',
+        sums: [
+          { currency: 'aud', amount: 49.1 },
+          { currency: 'eur', amount: 20 },
+        ],
+      },
+      { interval: 'year', sums: [{ currency: 'aud', amount: 30 }] },
+    ],
+  });
+  assert.deepEqual(duesOf(null, [each('month', 0)]), { now: [{ currency: 'aud', amount: 0 }], again: [] });
 });
 
 test("a sale's records add up to what the card paid, invoices included", () => {

@@ -466,14 +466,22 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Submit');
   await staff.see('Must select a customer and payment card on account to subscribe with POS.');
   await staff.tap('OK');
+  await staff.tap('Step 1');
+  await staff.tap('Bookings');
+  await staff.tap('Yoga');
+  await staff.tap('tonight');
+  await staff.tap('Add to Transaction');
   await staff.tap('Step 2');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
+  await staff.see('$69.88');
+  await staff.see('Then each month');
   await staff.tap('Submit');
   await staff.see('Transaction Complete');
   await staff.tap('OK');
   await business.documents.settled();
-  assert.deepEqual(await charges(), [[4900, 0]]);
+  const first = [[4900, 0], [2088, 0]]; // prettier-ignore
+  assert.deepEqual(await charges(), first);
   assert.partialDeepStrictEqual(all('subscriptions'), [
     { uid, status: 'active', subscribableId: 'gold', shippingAddress: { streetAddress: '12 Long Road' } },
   ]);
@@ -504,11 +512,11 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Submit');
   await staff.see('They have "gold" already, for $49 each month.');
   await staff.tap('Cancel');
-  assert.deepEqual(await charges(), [[4900, 0]]);
+  assert.deepEqual(await charges(), first);
   await staff.tap('Submit');
   await staff.tap('Sell anyway');
   await staff.see('Transaction Complete');
-  assert.deepEqual(await charges(), [[4900, 0], [4900, 0]]); // prettier-ignore
+  assert.deepEqual(await charges(), [[4900, 0], ...first]);
 
   await member.open('#/subscriptions');
   const rows = member.page.getByText('$49 each month');

@@ -9,6 +9,7 @@ import type { Data } from '#domain/documents';
 import { newField, newForm } from '#domain/forms/form';
 import { newProduct, newProductOption } from '#domain/products';
 import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
+import { refuse } from '../server/documents/guards.ts';
 import { type Start, journey } from './browser.ts';
 
 const hour = 60 * 60_000;
@@ -208,4 +209,52 @@ journey('the till says whose sale it still has, and whoever comes next begins an
   await sam.tap('Step 3');
   await sam.see('Nothing here yet');
   assert.deepEqual(business.documents.query({ collection: 'orders', where: [], order: [] }), []);
+});
+
+journey('a member pays the same whatever staff choose first, and after "Submit" no price changes', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  const code = newDiscountCode({ name: 'members', percentage: 50, autoApply: true, onlyGroup: 'members', onlyProduct: 'mug' });
+  const members = { id: 'members', name: 'members', index: 0 };
+  await stock(start, {
+    [checkoutSettingsPath]: { instorePaymentMethods: ['cash'], discountCodes: [code] },
+    'groups/groups/groups/members': members,
+    [`users/${anna.uid}/groups/members`]: members,
+    [`users/${anna.uid}`]: { firstName: 'anna', lastName: 'berg' },
+    [`users/${ben.uid}`]: { firstName: 'ben', lastName: 'berg' },
+    'products/mug': { price: 18, basePrice: 18 },
+  });
+  const sam = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}` });
+  await sam.see('Manage Segments');
+  await sam.tap('Step 1');
+  await sam.tap('Products');
+  await sam.tap('Mug');
+  await sam.tap('Add to Transaction');
+  await sam.tap('Step 3');
+  await sam.see('(Discount: 50% member...)');
+
+  await sam.tap('Step 2');
+  await sam.tap('Remove User');
+  await sam.fill('first', 'Ben');
+  await sam.tap('Ben Berg');
+  await sam.tap('Manage Segments');
+  await sam.tap('members');
+  await sam.tap('Save');
+  await sam.tap('Paid with "Cash"');
+  await sam.tap('Step 3');
+  await sam.see('$18');
+  let broken = true;
+  documents.guard('orders/{id}', () => {
+    if (broken) refuse('The disk is full.');
+  });
+  await sam.tap('Submit');
+  await sam.tap('OK');
+  await sam.expectProblem(/The disk is full/);
+  assert.ok(documents.read(`users/${ben.uid}/groups/members`), 'a member by now');
+  await sam.seeNoMore(/Discount: 50%/);
+  broken = false;
+  await sam.tap('Submit');
+  await sam.see('Transaction Complete');
+  assert.deepEqual(documents.query({ collection: 'orders', where: [], order: [] }).map(({ price }) => price), [18]); // prettier-ignore
 });
