@@ -55,6 +55,8 @@ export interface BookingRecord {
   inVain?: boolean;
   /** Cancelled by staff with its whole date. */
   calledOff?: boolean;
+  /** The same for all dates that were called off together. */
+  offWith?: string;
   /** `posMode` for what staff have sold at the till. */
   mode?: string;
   note?: string | null;

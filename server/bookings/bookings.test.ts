@@ -131,7 +131,7 @@ test('members hear of each step once, on the clocks of the studio', async () => 
   const item = business.item('yoga');
   const moved = { ...item, startTime: after(day), endTime: after(day + hour) };
   await change('yoga', ['recurringOptions.bookableItems', [moved]]);
-  assert.deepEqual(await news(), ['booking confirmed. yoga - mon : Fri 11 Jan, 4:00 AM (5:00 AM)']);
+  assert.deepEqual(await news(), ['yoga - mon has moved from Thu 10 Jan, 4:00 AM to Fri 11 Jan, 4:00 AM (5:00 AM)']);
   for (const path of [`bookings/${waiting.id}`, `users/${anna.uid}/bookings/${waiting.id}`]) {
     assert.partialDeepStrictEqual(documents.read(path), { startTime: after(day), endTime: after(day + hour) });
   }

@@ -13,8 +13,8 @@ import { extendRecurringClasses } from './recurring-classes.ts';
 /** Background work for bookables and bookings. */
 export async function addBookings(business: Business) {
   const { refresh, isOwn } = keepAvailability(business);
-  keepTimesOfDay(business, isOwn, moveBookings(business, isOwn));
-  tellOfBookings(business);
+  const { storeMoves } = tellOfBookings(business);
+  keepTimesOfDay(business, isOwn, await moveBookings(business, isOwn, storeMoves));
   tellStaffOfBookings(business);
   await refundWaitlist(business);
   callOff(business);

@@ -51,7 +51,7 @@ test('a class that is called off: everybody hears of it, and has back what was p
   assert.partialDeepStrictEqual(body.byHand, [{ id: 'cash', firstName: 'walter', owed: 20, paymentMethod: 'cash', isTold: false }]);
   assert.equal(body.byHand.length, 1);
   const said = (await news()).sort();
-  assert.deepEqual(said, [`booking cancelled. ${wed}`, `booking cancelled. ${wed}`, `booking refunded $20. ${wed}`]);
+  assert.deepEqual(said, [...Array<string>(3).fill(`booking cancelled. ${wed}`), `booking refunded $20. ${wed}`]);
 
   const read = (id: unknown): Data => documents.read(`bookings/${id}`)!;
   const gone = { status: 'cancelled', cancelledBy: 'staff' };

@@ -2,6 +2,7 @@
 
 import { type BookableRecord, bookablesPath, itemsOf, optionsOf } from '#domain/bookables';
 import { type BookingRecord, type LeftByHand, copyOfBookable, isToCome } from '#domain/bookings';
+import { copiesOf } from '#domain/copies';
 import { type Condition, type Operator, type Write, newId } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { wayToPay } from '#domain/payments';
@@ -15,6 +16,7 @@ import { canBeTold } from '../messages/member-message.ts';
 import { same } from './occupancy.ts';
 import { givingAllBack } from './refund-waitlist.ts';
 import { leavingToStaff } from './untold.ts';
+import { refundedOf, wordsAbout } from './words.ts';
 
 const [kind, single] = ['bookings of what was called off', 'booking of what was called off'];
 
@@ -27,8 +29,16 @@ interface CalledOff {
   by?: string;
 }
 
+/** What one member has of it. */
+interface Off extends Pick<CalledOff, 'at' | 'by'> {
+  offWith: string;
+  /** The bookings by their ids, with what had gone back before. */
+  refunded: Record<string, number>;
+}
+
 export function callOff(business: Business) {
-  const { clock, documents, functions, jobs } = business;
+  const { clock, documents, functions, jobs, outbox } = business;
+  const { messagesAboutOff } = wordsAbout(business);
   const untold = leavingToStaff(business, 'not told that it is off', 'is off');
 
   async function bookingsOf({ bookableId, dates, at }: CalledOff): Promise<BookingRecord[]> {
@@ -96,24 +106,55 @@ export function callOff(business: Business) {
     return owed || !isTold ? [{ id, firstName, lastName, owed, paymentMethod: how, isTold }] : [];
   }
 
-  /** Each by itself: one that can't be cancelled holds up no other, and what staff sell from then on stays. */
+  /** What staff sell from then on stays. Each member is told once, so theirs are cancelled by one job. */
   jobs.handle(kind, async (data) => {
     // Earlier versions didn't say when
     const off = { at: clock.now(), ...data } as CalledOff;
     const found = await bookingsOf(off);
-    await documents.write([], () => {
-      for (const { id } of found) void jobs.schedule({ kind: single, key: id, at: clock.now(), data: { id, at: off.at, by: off.by } });
-    });
+    const theirs = Map.groupBy(found, ({ id, uid }) => uid ?? id);
+    return () => {
+      for (const bookings of theirs.values()) {
+        const refunded = Object.fromEntries(bookings.map((booking) => [booking.id, refundedOf(booking)]));
+        cancelLater({ refunded, at: off.at, by: off.by, offWith: newId() });
+      }
+    };
   });
 
-  jobs.handle(single, async ({ id, at, by }) => {
+  const cancelLater = (off: Off) => void jobs.schedule({ kind: single, key: newId(), at: clock.now(), data: { ...off } });
+
+  async function cancel(id: string, { at, by, offWith }: Off) {
     // As it is by now
     const booking = documents.read(`bookings/${id}`) as BookingRecord | null;
     if (!booking || !isToCome(booking, at)) return;
     const { writes, fields } = settling(booking);
-    const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, ...fields };
+    const cancelled = { status: 'cancelled', cancelledBy: 'staff', calledOff: true, offWith, ...fields };
     // Also on the dashboard: the answer to whoever called it off may have been lost
     const noted = by ? [saleEntry(documents, 'bookings', booking, { by, at, operation: 'cancel' })] : [];
     await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, cancelled), ...untold(booking), ...noted]);
+  }
+
+  jobs.handle(single, async (data) => {
+    // Earlier versions had a job for each booking
+    const off = { offWith: data['id'], refunded: { [data['id']]: 0 }, ...data } as unknown as Off;
+    const ids = Object.keys(off.refunded);
+    // In one go: where staff have called it off twice, the other job finds nothing left
+    const answers = await Promise.allSettled(ids.map((id) => cancel(id, off)));
+    const failures = answers.flatMap((answer, i) =>
+      answer.status === 'rejected' ? [{ id: ids[i]!, reason: answer.reason as unknown }] : [],
+    );
+    if (failures.length === ids.length) throw failures[0]!.reason;
+    // Those of an earlier try, too, which a crash has ended before anybody was told
+    const done = ids.flatMap((id) => {
+      const { business: path, archive } = copiesOf('bookings', { id });
+      const booking = (documents.read(path) ?? documents.read(archive!)) as BookingRecord | null;
+      return booking?.offWith === off.offWith ? [booking] : [];
+    });
+    const messages = messagesAboutOff(done, off.refunded);
+    return () => {
+      for (const message of messages) void outbox.send(message);
+      // One that can't be cancelled holds up no other
+      const refunded = Object.fromEntries(failures.map(({ id }) => [id, off.refunded[id]!]));
+      if (failures.length) cancelLater({ ...off, offWith: newId(), refunded });
+    };
   });
 }

@@ -1,26 +1,23 @@
-import { type BookableRecord, type StatusOfNotification, bookablesPath, defaultNotifications } from '#domain/bookables';
-import { type BookingRecord, amountPaid, bookingTitle, claimedProgram, pointsNote } from '#domain/bookings';
-import { dateText } from '#domain/dates';
-import type { Data } from '#domain/documents';
-import { locationsPath } from '#domain/locations';
+import type { BookableRecord, StatusOfNotification } from '#domain/bookables';
+import { type BookingRecord, claimedProgram, pointsNote } from '#domain/bookings';
+import type { Data, Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
-import { wayToPay } from '#domain/payments';
 import { paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, programsPath } from '#domain/rewards';
 import { nameOf } from '#domain/user-records';
 import { isRemindedOf } from '../automations/rules.ts';
-import type { Business, Change, Documents, Message } from '../business.ts';
+import type { Business, Change, Message } from '../business.ts';
 import { find } from '../documents/find.ts';
-import { locationOfBookable, priceText } from '../locations/location-of.ts';
-import { messageTo } from '../messages/member-message.ts';
+import { priceText } from '../locations/location-of.ts';
 import { tellStaff } from '../statuses/tell-staff.ts';
 import { isOnce, same } from './occupancy.ts';
+import { leavingToStaff } from './untold.ts';
+import { type Move, bookableOf, refundedOf, titleOf, wordsAbout } from './words.ts';
 
 const hour = 60 * 60 * 1000;
 export const reminder = 'reminder of a booking';
-const move = 'moved booking';
-
-const refundedOf = (booking: BookingRecord | null): number => booking?.refundedAmount || 0;
+/** Earlier versions told of moves in jobs of their own. */
+const formerMove = 'moved booking';
 
 /** The status messages for a change, in order. */
 function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNotification[] {
@@ -41,55 +38,7 @@ const isByStaff = (step: StatusOfNotification, before: BookingRecord | null, aft
 /** Tells members what becomes of their bookings. */
 export function tellOfBookings(business: Business) {
   const { documents, jobs, clock, outbox } = business;
-  const messageAbout = ({ uid, id }: BookingRecord, text: string, route = `/booking-details?id=${id}`) =>
-    uid ? messageTo(business, uid, text, route) : null;
-
-  /** Times in the location's time zone. */
-  function timesOf(bookable: BookableRecord, { startTime, endTime }: BookingRecord) {
-    const zone = locationOfBookable(documents, bookable).openingHoursTz;
-    const text = (time: Date | null, only?: 'day' | 'time') => dateText(time, zone, only, clock.now());
-    const isSameDay = text(startTime, 'day') === text(endTime, 'day');
-    return { date: text(startTime), time: text(startTime, 'time'), until: text(endTime, isSameDay ? 'time' : undefined) };
-  }
-
-  /** Named only where there is more than one. */
-  function placeOf(bookable: BookableRecord): string {
-    const several = documents.query({ collection: locationsPath, where: [], order: [], limit: 2 }).length > 1;
-    return several ? `\nIt takes place at ${locationOfBookable(documents, bookable).name}.` : '';
-  }
-
-  /** About one booking, or several of the same bookable. */
-  function wordsFor(bookings: readonly BookingRecord[], step: StatusOfNotification, refunded = 0, isAlwaysSent = false): string | null {
-    const [booking, ...others] = bookings as [BookingRecord, ...BookingRecord[]];
-    const bookable = bookableOf(documents, booking);
-    const isIt = ({ status, message }: { status: unknown; message: string | null }) => status === step && !!message?.trim();
-    const entry = bookable.statusNotifications?.find(isIt) ?? (isAlwaysSent ? defaultNotifications().find(isIt) : null);
-    if (!entry) return null;
-    const { date, until } = timesOf(bookable, booking);
-    const gaps: Record<string, string> = {
-      date,
-      until,
-      bookable: booking.bookableName ?? bookable.name,
-      item: booking.bookableItem?.name ?? '',
-      paymentMethod: wayToPay(booking.paymentMethod, booking).name,
-    };
-    const amounts: Record<string, number> = {
-      paymentAmount: sum(bookings.map(amountPaid)),
-      refundedAmount: refunded,
-    };
-    const namesDates = entry.message!.includes('#date#');
-    const more = (namesDates ? others : []).map((one) => {
-      const { date, until } = timesOf(bookable, one);
-      return `${one.bookableItem?.name ?? ''} : ${date} (${until})`;
-    });
-    return [
-      entry
-        .message!.replace(/#(\w+)#/g, (gap, name: string) => gaps[name] ?? gap)
-        // messages have a "$" of their own before an amount, which has its currency by now
-        .replace(/\$?#(\w+)#/g, (gap, name: string) => (name in amounts ? priceText(documents, amounts[name]!, booking) : gap)),
-      ...more,
-    ].join('\n');
-  }
+  const { isNews, messageAbout, messageAboutAll, messageAboutMoves, timesOf, wordsFor } = wordsAbout(business);
 
   /** All that was booked together, for the first of it, and nothing for the others: people hear of it once. */
   function bookedWith(booking: BookingRecord): BookingRecord[] {
@@ -103,7 +52,9 @@ export function tellOfBookings(business: Business) {
   }
 
   // Follows the member's copy, which doesn't move when staff archive a booking: nothing is sent twice.
-  const stepsOf = ({ before, after }: Change) => (after ? stepsIn(before as BookingRecord | null, after as BookingRecord) : []);
+  // Who had booked several dates that are called off hears of them together.
+  const stepsOf = ({ before, after }: Change) =>
+    after && after['offWith'] === before?.['offWith'] ? stepsIn(before as BookingRecord | null, after as BookingRecord) : [];
   const tellSteps = async (change: Change) => {
     const [before, after] = [change.before, change.after] as [BookingRecord | null, BookingRecord];
     const refunded = sum([refundedOf(after), -refundedOf(before)]);
@@ -112,7 +63,7 @@ export function tellOfBookings(business: Business) {
       const isNews = after.calledOff ? !before?.calledOff : isByStaff(step, before, after);
       const its = bookings.filter((one) => stepsIn(before, one).includes(step));
       const text = wordsFor(its, step, refunded, isNews);
-      const message = text && messageAbout(its[0]!, text, its.length > 1 ? '/bookings' : undefined);
+      const message = text && messageAboutAll(its, text);
       if (message) await outbox.send(message);
     }
   };
@@ -161,13 +112,32 @@ export function tellOfBookings(business: Business) {
   const isInVain = ({ before, after }: Change) => !!before && !before['inVain'] && !!after?.['inVain'];
   documents.react('who has waited in vain', 'users/{uid}/bookings/{id}', tellInVain, isInVain);
 
-  documents.guardLast('bookings/{id}', ({ params, before, after, trusted, time: now }) => {
+  const untold = leavingToStaff(business, 'not told of a move', 'has moved');
+  let isTold = false;
+
+  /** Stores what moves for one member of one bookable, who hears of it in one message. */
+  function storeMoves(moves: readonly Move[], writes: readonly Write[]): Promise<void> {
+    const news = moves.filter(isNews);
+    const message = news.length ? messageAboutMoves(news) : null;
+    isTold = true;
+    const stored = documents.write([...writes, ...news.flatMap(({ is }) => untold(is))], () => message && void outbox.send(message));
+    isTold = false;
+    return stored;
+  }
+
+  documents.guardLast('bookings/{id}', ({ before, after, trusted }) => {
+    if (isTold || !trusted || !before || !after) return;
+    const move = { was: before, is: after } as Move;
+    const message = isNews(move) ? messageAboutMoves([move]) : null;
+    if (message) void outbox.send(message);
+  });
+
+  documents.guardLast('bookings/{id}', ({ params, before, after, time: now }) => {
     const [was, is] = [beginning(before), beginning(after)];
     const isMoved = !!was && !!is;
     const isElsewhere = isMoved && before!['location'] !== after!['location'];
     if (was?.getTime() === is?.getTime() && !isElsewhere) return;
     const id = params['id']!;
-    if (isMoved && trusted && is > now) void jobs.schedule({ kind: move, key: id, at: now, data: { id } });
     const at = new Date((is?.getTime() ?? 0) - hour);
     void (at > now ? jobs.schedule({ kind: reminder, key: id, at, data: { id, isMoved } }) : jobs.cancel(reminder, id));
   });
@@ -186,7 +156,7 @@ export function tellOfBookings(business: Business) {
       });
     });
 
-  sayOnce(move, (booking) => messageAbout(booking, wordsFor([booking], 'confirmed', 0, true)! + placeOf(bookableOf(documents, booking))));
+  sayOnce(formerMove, (booking) => messageAbout(booking, wordsFor([booking], 'confirmed', 0, true)!));
 
   sayOnce(reminder, (booking, { isMoved }) => {
     // No reminder if the booking is in the phone's calendar at the right time.
@@ -194,12 +164,8 @@ export function tellOfBookings(business: Business) {
     const bookable = bookableOf(documents, booking);
     return messageAbout(booking, `${titleOf(bookable, booking)} begins at ${timesOf(bookable, booking).time}.`);
   });
+
+  return { storeMoves };
 }
-
-/** The current bookable, or the snapshot in the booking. */
-const bookableOf = (documents: Documents, booking: BookingRecord) =>
-  (find(documents, bookablesPath, booking.bookableId) ?? booking.bookable ?? {}) as BookableRecord;
-
-const titleOf = (bookable: BookableRecord, booking: BookingRecord): string => bookingTitle({ ...booking, bookable });
 
 const beginning = (booking: Partial<BookingRecord> | null): Date | null => (booking?.status === 'confirmed' && booking.startTime) || null;

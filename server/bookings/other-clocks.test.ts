@@ -8,7 +8,6 @@ import { shownAt } from '#domain/time-zones';
 import { put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { hour, later } from '../../tests/studio.ts';
-import { sent } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const day = 24 * hour;
@@ -111,13 +110,15 @@ test('members hear where they are to come, and what is over stays where it was',
   await news();
 
   for (const id of ['yoga', 'advice']) await change(id, ['availableAt', 'harbour']);
-  const wed = 'Wed 9 Jan, 6:00 PM (7:00 PM)';
-  const said = [`booking confirmed. advice - talk : ${wed}`, `booking confirmed. yoga - mon : ${wed}`];
-  assert.deepEqual((await news()).sort(), said);
-  assert.match(JSON.stringify(sent(business).at(-1)), /It takes place at Harbour\./);
+  const said = (place: string) =>
+    ['advice - talk', 'yoga - mon'].map((what) => `${what} takes place at ${place} now: Wed 9 Jan, 6:00 PM (7:00 PM)`);
+  assert.deepEqual((await news()).sort(), said('Harbour'));
   assert.deepEqual(places(), ['harbour', 'harbour', firstLocation]);
 
   await documents.write([{ type: 'delete', path: `${locationsPath}/harbour` }]);
-  assert.deepEqual((await news()).sort(), said);
+  assert.deepEqual((await news()).sort(), said(documents.read(`${locationsPath}/${firstLocation}`)!['name']));
   assert.deepEqual(places(), [firstLocation, firstLocation, firstLocation]);
+
+  await documents.write([{ type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { openingHoursTz: tokyo } }]);
+  assert.deepEqual(await news(), [], 'they still come at six');
 });

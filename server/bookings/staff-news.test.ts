@@ -153,9 +153,12 @@ test('who came with a list is named to staff, and gets no place unasked', async 
   const moved = { startTime: new Date(later.getTime() + hour), endTime: new Date(later.getTime() + 2 * hour) };
   await change('yoga', ['recurringOptions.bookableItems', [{ ...item('yoga'), ...moved }]]);
   await done();
-  const heading = 'Walter Berg doesn’t know that yoga - mon has moved';
-  assert.partialDeepStrictEqual(matters(), [{ heading, line: 'They have no account. Please tell them: 0412' }]);
-  await call('matters/answer', { id: matters()[0]!['id'], answer: 'told' }, sam);
+  const untold = matters();
+  assert.deepEqual(
+    untold.map(({ heading, line }) => `${heading}: ${line}`).sort(),
+    ['Kim', 'Walter'].map((name) => `${name} Berg doesn’t know that yoga - mon has moved: They have no account. Please tell them: 0412`),
+  );
+  for (const { id } of untold) await call('matters/answer', { id, answer: 'told' }, sam);
   assert.deepEqual(matters(), []);
 
   const { body } = await call('stripeExpressApp/bookings/callOff', { bookableId: 'yoga', dates: ['mon'] }, sam);
