@@ -168,6 +168,13 @@ export const newRule = (id: string | null, startTime: string | null): BookableRu
   filterIds: [],
 });
 
+interface ClassOptions {
+  eventMaxCapacity: null;
+  bookableItems: BookableItem[];
+  /** Dates that staff have called off and then deleted. The backend notes them, so that no rule opens them again. */
+  calledOff?: Pick<BookableItem, 'id' | 'configId' | 'startTime'>[];
+}
+
 /** `bookables/bookables/bookables/{id}`. Each type has its items, and more, in options of its own. */
 export const newBookable = () => ({
   id: '',
@@ -196,7 +203,7 @@ export const newBookable = () => ({
     recurringUnavailable: [] as RecurringUnavailability[],
     limitWeeks: null as number | null,
   },
-  recurringOptions: { eventMaxCapacity: null, bookableItems: [] as BookableItem[] },
+  recurringOptions: { eventMaxCapacity: null, bookableItems: [] } as ClassOptions,
   bookableItemFilters: [] as BookableItemFilter[],
   disabled: false,
   prohibitBookingXMinsPrior: 0 as number | null,

@@ -196,6 +196,27 @@ function successors(old: readonly BookableItem[], added: readonly BookableItem[]
   return found;
 }
 
+/** The dates of a class after a change. Where staff had called one off and deleted it, a new one of the same rule and day is closed. */
+export function keepingClosed(before: BookableRecord, after: BookableRecord, zone: string, now: Date): BookableRecord['recurringOptions'] {
+  const { recurringOptions: were } = before;
+  const { recurringOptions: are, recurranceConfigs } = after;
+  const known = new Set(were.bookableItems.map(({ id }) => id));
+  const left = new Set(are.bookableItems.map(({ id }) => id));
+  const rules = new Set(recurranceConfigs.map(({ id }) => id));
+  const dayOf = ({ configId, startTime }: Pick<BookableItem, 'configId' | 'startTime'>) => `${configId} ${midnightAt(startTime!, zone)}`;
+  const gone = [...(were.calledOff ?? []), ...were.bookableItems.filter(({ full }) => full)].filter(
+    ({ id, configId, startTime }) => !left.has(id) && !!configId && rules.has(configId) && !!startTime && startTime > now,
+  );
+  const off = new Set(gone.map(dayOf));
+  const isNew = ({ id, configId, startTime }: BookableItem) => !known.has(id) && !!configId && !!startTime;
+  const bookableItems = are.bookableItems.map((item) => (isNew(item) && off.has(dayOf(item)) ? { ...item, full: true } : item));
+  const made = new Set(bookableItems.filter(isNew).map(dayOf));
+  const calledOff = gone
+    .filter((item) => !made.has(dayOf(item)))
+    .map(({ id, configId = null, startTime = null }) => ({ id, configId, startTime }));
+  return { ...are, bookableItems, calledOff };
+}
+
 /** The dates after a rule was deleted: without its dates, or with them as single dates. */
 export const withoutRule = (items: readonly BookableItem[], ruleId: string | null, keepDates: boolean): BookableItem[] =>
   keepDates

@@ -31,7 +31,7 @@ test('what staff and members read for a day', () => {
 
 test('knobs and times say the same', () => {
   assert.deepEqual(knobsOf(day('09:30-17:45')), { lower: 9.5, upper: 17.75 });
-  assert.equal(hours(changeHour(day('09:00-18:00'), { lower: 8.5, upper: 22 })), '08:30-22:00');
+  assert.equal(hours(changeHour(day('09:00-18:00'), { lower: 8.5, upper: 23.5 })), '08:30-23:30');
   assert.equal(returnDayHoursDisplay(changeHour(day('09:00-18:00'), { lower: 12, upper: 12 })), 'closed');
   assert.deepEqual([8.5, 12, 17, 0.5].map(formatHourPin), ['8:30 am', '12:00 pm', '5:00 pm', '12:30 am']);
 });

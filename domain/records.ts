@@ -175,7 +175,7 @@ const bookable = like<BookableRecord>(newBookable(), {
   secondReminder: anything,
   eventOptions: like(eventOptions, { ...items, startTime: date, endTime: date, eventMaxCapacity: anything }),
   ongoingOptions: like(ongoingOptions, { ...items, recurringUnavailable: maps, limitWeeks: number }),
-  recurringOptions: like(recurringOptions, { ...items, eventMaxCapacity: anything }),
+  recurringOptions: like(recurringOptions, { ...items, calledOff: anything, eventMaxCapacity: anything }),
   bookableItemFilters: listOf(like(newItemFilter(''), {})),
   statusNotifications: maps,
   recurranceConfigs: listOf(

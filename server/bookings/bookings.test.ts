@@ -72,6 +72,24 @@ test('classes reach six weeks ahead every day, and what staff have changed stays
   assert.deepEqual(items().slice(0, 11), kept, 'the one that was taken out doesn’t come back');
   assert.equal(items().length, 12);
   assert.deepEqual(items().at(-1)!.startTime, new Date('2030-02-18T18:00Z'));
+
+  // A holiday, and then staff delete all dates but keep the rule
+  const holiday = items().map((item, n) => ({ ...item, full: n === 3 || n === 11 }));
+  const closed = () => items().flatMap(({ full, startTime }) => (full ? [startTime!.toISOString().slice(5, 10)] : []));
+  await change('yoga', ['recurringOptions.bookableItems', holiday]);
+  const off = closed();
+  assert.equal(off.length, 2);
+  await change('yoga', ['recurringOptions.bookableItems', []]);
+  await change('yoga', ['description', 'Soon again']);
+  assert.equal(items().length, 0);
+  await until(new Date(clock.now().getTime() + day + hour));
+  assert.deepEqual([items().length, closed()], [12, off], 'what was called off stays so');
+  await change('yoga', ['recurringOptions.bookableItems', items().map((item) => ({ ...item, full: false }))]);
+  assert.deepEqual(closed(), [], 'until staff open it');
+  await change('yoga', ['recurringOptions.bookableItems', holiday]);
+  await change('yoga', ['recurringOptions.bookableItems', []]);
+  await change('yoga', ['recurringOptions.bookableItems', holiday.map((item) => ({ ...item, full: false }))]);
+  assert.deepEqual(closed(), [], 'or bring back what was there before');
 });
 
 test('a class forgets dates after six weeks, and who came hears later what automations have to say', async () => {

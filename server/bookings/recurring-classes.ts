@@ -1,5 +1,5 @@
 import { type BookableRecord, bookablesPath, isLongOver, itemsOf } from '#domain/bookables';
-import { byStart, dueIn, occurrencesOf } from '#domain/class-rules';
+import { byStart, dueIn, keepingClosed, occurrencesOf } from '#domain/class-rules';
 import { newId } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { lastSegment } from '#domain/paths';
@@ -37,6 +37,15 @@ export async function extendRecurringClasses({ clock, documents, functions, jobs
     if (!due.length && items.length === before.length) return;
     const dates = due.length ? byStart([...items, ...due]) : items;
     await documents.write([{ type: 'update', path, changes: [['recurringOptions.bookableItems', dates]] }]);
+  });
+
+  documents.guard(`${bookablesPath}/{id}`, ({ before, after, correct }) => {
+    const [was, is] = [before, after] as (BookableRecord | null)[];
+    if (was?.type !== 'recurring' || is?.type !== 'recurring') return;
+    if (!was.recurringOptions.calledOff?.length && !itemsOf(was).some(({ full }) => full)) return;
+    const zone = knownZone(locationOfBookable(documents, is).openingHoursTz);
+    const recurringOptions = keepingClosed(was, is, zone, clock.now());
+    if (textOf(recurringOptions) !== textOf({ calledOff: [], ...is.recurringOptions })) correct({ recurringOptions });
   });
 
   documents.guard(`${locationsPath}/{id}`, ({ before, after }) => {

@@ -34,7 +34,7 @@ export function period(open: string, close: string): string {
               snaps
               ticks
               [min]="5"
-              [max]="22"
+              [max]="23.5"
               [step]="0.5"
               [color]="row.state === 'closed' ? 'medium' : 'dark'"
               [pinFormatter]="formatHourPin"

@@ -42,6 +42,7 @@ import {
   occurrences,
   openingTimes,
   placeholderEvent,
+  reaches,
   returnPeriodStartEnd,
 } from './entries';
 import { TimeGridComponent } from './time-grid.component';
@@ -160,6 +161,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   });
 
   private readonly period = computed(() => returnPeriodStartEnd(this.view(), this.date(), this.today()));
+  /** With those of the day before, which may go on after midnight. */
   private readonly bookings = live(() => {
     const calendars = this.bookables()
       .filter(({ type, isFormer }) => type === 'ongoing' || isFormer)
@@ -170,7 +172,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
           .collection<BookingRecord>('bookings')
           .where('status', 'in', ['confirmed', 'request'])
           .where('bookableId', 'in', calendars)
-          .where('startTime', '>=', start)
+          .where('startTime', '>=', dayjs(start).subtract(1, 'day').toDate())
           .where('startTime', '<', end)
       : null;
   });
@@ -202,7 +204,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     const shown = this.focusBookable() ? [this.focusBookable()!] : this.bookables();
     return eachApart(shown, (bookable) =>
       bookable.type === 'ongoing'
-        ? appointments(bookable, bookings, everyMinute())
+        ? appointments(bookable, bookings, everyMinute()).filter((event) => reaches(event, this.period().start))
         : bookable.isFormer
           ? formerOccurrences(bookable, bookings, this.today())
           : occurrences(bookable, this.today()),

@@ -68,12 +68,18 @@ test('classes and events tell how many come, and what is closed', () => {
     startTime: at(day, 18),
     endTime: at(day, 19),
   });
-  const bookableItems = [date(6, 3), date(7, 0), date(8, 4), date(9, 10, true)];
+  const lastNight = { ...date(6, 2), startTime: at(6, 23), endTime: at(7, 0, 30) };
+  const bookableItems = [date(6, 3), lastNight, date(7, 0), date(8, 4), date(9, 10, true)];
   const classes = occurrences(bookable('recurring', { recurringOptions: { eventMaxCapacity: null, bookableItems } }), at(7));
-  assert.deepEqual(read(classes), ['Yoga | 7 18:00 | 7 19:00', '(4) Yoga | 8 18:00 | 8 19:00', '(10) Yoga (disabled) | 9 18:00 | 9 19:00']);
+  assert.deepEqual(read(classes), [
+    '(2) Yoga | 6 23:00 | 7 0:30',
+    'Yoga | 7 18:00 | 7 19:00',
+    '(4) Yoga | 8 18:00 | 8 19:00',
+    '(10) Yoga (disabled) | 9 18:00 | 9 19:00',
+  ]);
   assert.deepEqual(
     classes.map(({ color }) => color.secondary),
-    ['#173ead', '#173ead', '#f8f8f8'],
+    ['#173ead', '#173ead', '#173ead', '#f8f8f8'],
   );
   const tickets = [2, 5].map((number) => ({ ...newTicketItem(`${number}`), number }));
   const eventOptions = { ...newBookable().eventOptions, startTime: at(8, 20), endTime: at(8, 22), bookableItems: tickets };

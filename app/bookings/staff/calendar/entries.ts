@@ -71,6 +71,9 @@ export function returnPeriodStartEnd(view: CalendarView, date: Date, today: Date
   return { start: view === 'week' && start < today && today < end ? today : start, end };
 }
 
+/** Whether it begins after a moment, or still goes on then. */
+export const reaches = ({ start, end }: Period, moment: Date): boolean => start >= moment || end > moment;
+
 /** The appointments of a calendar, among those of all. What is only asked for takes no time yet, and shows until it is over or somebody else's. */
 export function appointments(bookable: ColoredBookable, bookings: readonly BookingRecord[], now: Date): SummaryCalendarEvent[] {
   const color = colorsOf(bookable);
@@ -107,7 +110,7 @@ export function appointments(bookable: ColoredBookable, bookings: readonly Booki
 const numbered = (number: number | null | undefined, name: string, isOff: boolean | null | undefined) =>
   `${number ? `(${number}) ` : ''}${name}${isOff ? ' (disabled)' : ''}`;
 
-/** What a class or an event has ahead, from today on, with the places that are taken. */
+/** What a class or an event has ahead, from today on, with the places that are taken. Last night's may still go on. */
 export function occurrences(bookable: ColoredBookable, today: Date): SummaryCalendarEvent[] {
   const { id: bookableId, name, type, disabled, eventOptions } = bookable;
   const color = colorsOf(bookable);
@@ -118,7 +121,8 @@ export function occurrences(bookable: ColoredBookable, today: Date): SummaryCale
     const meta = { type, eid: bookableId, bookableId };
     return start ? [{ title, start, end: endTime ?? start, color: disabled ? off : color, meta }] : [];
   }
-  const isAhead = (item: BookableItem): item is BookableItem & { startTime: Date } => !!item.startTime && item.startTime >= today;
+  const isAhead = (item: BookableItem): item is BookableItem & { startTime: Date } =>
+    !!item.startTime && reaches({ start: item.startTime, end: item.endTime ?? item.startTime }, today);
   return itemsOf(bookable)
     .filter(isAhead)
     .map(({ id, name: itemName, number, full, startTime, endTime }) => ({

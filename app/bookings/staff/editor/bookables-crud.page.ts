@@ -284,7 +284,7 @@ export class BookablesCrud {
       ? { role: 'dates' }
       : await this.overlays.ask({
           header: rules === 1 ? 'And the weekly rule?' : `And the ${rules} weekly rules?`,
-          message: 'As long as it is there, it makes all classes again within a day.',
+          message: 'As long as it is there, it makes all classes again within a day. Those that you have called off stay closed.',
           buttons: [
             { text: 'Cancel', role: 'cancel' },
             { text: 'Keep Rules', role: 'dates' },
