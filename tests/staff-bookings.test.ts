@@ -263,7 +263,7 @@ journey('staff delete a class, leave its bookings, and still see who comes', asy
   await sam.tap('Leave their bookings as they are');
   await sam.isAt('#/bookables/manager');
   await sam.open('#/bookings/summary');
-  await sam.tap('(1) Pilates (no longer offered)');
+  await sam.tap('(1) Pilates with Ben (no longer offered)');
   await sam.see('Kim Berg');
   assert.equal(await sam.page.getByRole('button', { name: 'Disable' }).count(), 0);
   await sam.see('yoga (no longer offered)');

@@ -64,7 +64,7 @@ export const releases: Release[] = [
       {
         name: 'One class can differ from its weekly rule',
         announcementNotes:
-          'What you have changed for one date, such as its price or its name, stays when you edit the rule. A date that you have called off stays closed.',
+          'What you have changed for one date, such as its price or its name, stays when you edit the rule. A date that you have called off stays closed. Whose class moves reads from when to when, and how to cancel.',
       },
       {
         name: 'Each device remembers where you work',
