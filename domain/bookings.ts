@@ -34,7 +34,7 @@ export interface BookingRecord {
   locationTimezone?: string | null;
   /** Of the location at that time. */
   currency?: string | null;
-  /** Snapshots from the time of booking. The item's `price` is the price of this booking. */
+  /** Snapshots from the time of booking, with the names of today until it begins. The item's `price` is the price of this booking. */
   bookable: BookableRecord;
   bookableItem: BookableItem;
   bookableId: string;
