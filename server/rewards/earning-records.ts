@@ -74,6 +74,10 @@ function openGroups(documents: Reader, ids: unknown): string[] {
   return named.filter((id) => [segmentsPath, subscribablesPath].some((path) => find(documents, path, id)));
 }
 
+/** The class or event as it is offered by now; once staff have deleted it, as it was booked. */
+const bookableOf = (documents: Reader, { bookableId, bookable }: Data): Data | null =>
+  find(documents, features.bookables.items.path, bookableId) ?? (isMap(bookable) ? bookable : null);
+
 /** Whether the business has its money for it, or wants none. */
 const isSettled = (paid: unknown, price: unknown) => !!paid || !(amountIn(price) > 0);
 
@@ -108,8 +112,9 @@ export const earningKinds: Record<string, EarningKind> = {
 
   bookings: {
     path: (_uid, id) => `bookings/${id}`,
-    acts({ bookableId, bookableItemId: subAssetId, bookableItem, rewardProgramActive }, documents) {
-      const its = find(documents, features.bookables.items.path, bookableId);
+    acts(booking, documents) {
+      const { bookableId, bookableItemId: subAssetId, bookableItem, rewardProgramActive } = booking;
+      const its = bookableOf(documents, booking);
       if (!its || rewardProgramActive) return [];
       const items = ['eventOptions', 'ongoingOptions', 'recurringOptions'].flatMap((options) => mapsIn(its[options]?.bookableItems));
       // the class may have forgotten a date that is paid weeks later
@@ -124,7 +129,7 @@ export const earningKinds: Record<string, EarningKind> = {
       earnsFrom: ({ status, paid, bookableItem, startTime }) =>
         status !== 'confirmed' ? null : isSettled(paid, bookableItem?.price) ? fromTheStart : (startTime ?? null),
     },
-    groups: ({ bookableId }, documents) => [find(documents, features.bookables.items.path, bookableId)?.['onBookAddToGroup']],
+    groups: (booking, documents) => [bookableOf(documents, booking)?.['onBookAddToGroup']],
   },
 
   forms: {

@@ -114,6 +114,11 @@ test('a booking opens its group once it is confirmed, and gives its stamps when 
   while ((await settled())[0] === 2) await new Promise((done) => setTimeout(done, 5));
   assert.deepEqual(await settled(), [4, 'guests']);
   assert.deepEqual(await set('bookings/b', { paid: true }), [4, 'guests']);
+
+  const bookable = business.documents.read(`${bookablesPath}/yoga`);
+  assert.deepEqual(await set('bookings/c', { ...booking, bookable, startTime: null, status: 'confirmed' }), [4, 'guests']);
+  await business.documents.write([{ type: 'delete', path: `${bookablesPath}/yoga` }]);
+  assert.deepEqual(await set('bookings/c', { paid: true }), [6, 'guests'], 'staff have deleted the class meanwhile');
 });
 
 test('who is put on the waiting list at the till earns with the place, by the rules for what was booked', async () => {
