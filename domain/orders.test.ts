@@ -130,10 +130,12 @@ test('a parcel goes to the country of its address, and else stays in that of the
   for (const [own, address, country] of cases) assert.equal(unreached(method(own), address, 'Australia'), country, JSON.stringify(own));
 });
 
-test('the next order goes to the default address, or to the chosen one as long as there is one', () => {
+test('the next order goes to the chosen address as long as there is one, and else to the default one', () => {
   const at = (id: string, city: string, isDefault = false) => ({ ...newShippingAddress(), id, city, default: isDefault });
   const [home, work] = [at('home', 'Perth'), at('work', 'Sydney', true)];
-  assert.equal(addressNow([home, work], home), work);
-  assert.equal(addressNow([{ ...home, city: 'Darwin' }], home)?.city, 'Darwin');
-  assert.deepEqual([addressNow([], home), addressNow([home], null)], [null, null]);
+  assert.equal(addressNow([home, work], null, []), work);
+  assert.equal(addressNow([home, work], home, [home]), work, 'it has become the default');
+  assert.equal(addressNow([{ ...home, city: 'Darwin' }, work], home, [home, work])?.city, 'Darwin', 'a mistake in it was mended');
+  assert.equal(addressNow([work], home, [home, work]), work);
+  assert.deepEqual([addressNow([], home, [home]), addressNow([home], null, [])], [null, null]);
 });

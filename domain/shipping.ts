@@ -131,9 +131,16 @@ export const addressFields = [
 
 export const defaultAddress = (addresses: readonly ShippingAddressRecord[]) => addresses.findLast((address) => address.default);
 
-/** The address of the next purchase: the default one, or what was chosen as it is by now. */
-export const addressNow = (addresses: readonly ShippingAddressRecord[], chosen: ShippingAddressRecord | null) =>
-  defaultAddress(addresses) ?? addresses.find(({ id }) => id === chosen?.id) ?? null;
+/** The address of the next purchase: what was chosen, as it is by now, until another one becomes the default. `before` is the list until now. */
+export function addressNow(
+  addresses: readonly ShippingAddressRecord[],
+  chosen: ShippingAddressRecord | null,
+  before: readonly ShippingAddressRecord[],
+): ShippingAddressRecord | null {
+  const usual = defaultAddress(addresses) ?? null;
+  const isNew = !!usual && usual.id !== defaultAddress(before)?.id;
+  return isNew ? usual : (addresses.find(({ id }) => id === chosen?.id) ?? usual);
+}
 
 /** "anna berg, 12 Long Road, Perth WA 6000, Australia" */
 export const addressLine = ({ recipientName, co, streetAddress, city, state, postcode, country }: ShippingAddressRecord): string =>

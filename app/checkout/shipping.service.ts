@@ -25,9 +25,12 @@ export class ShippingService {
   readonly selectedShippingAddress = perUserSignal<ShippingAddressRecord>();
 
   constructor() {
+    let before: ShippingAddressRecord[] = [];
     effect(() => {
       const addresses = this.shippingAddresses();
-      if (!this.shippingAddresses.loading()) this.selectedShippingAddress.update((chosen) => addressNow(addresses, chosen));
+      if (this.shippingAddresses.loading()) return;
+      this.selectedShippingAddress.update((chosen) => addressNow(addresses, chosen, before));
+      before = addresses;
     });
     effect(() => {
       const methods = this.shippingMethods();
