@@ -258,6 +258,17 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await anna.tap('Send');
   await anna.isAt('#/thanks?mode=product');
   assert.deepEqual(all(business, 'orders').map((one) => one['notes']).sort(), ['Ring twice', null]); // prettier-ignore
+
+  // nor does the next cap say what this one did
+  await anna.open('#/products/cap');
+  await answer('Add Notes', 'For Ben', 'Done');
+  await anna.tap('Add To Order');
+  await anna.tap('Checkout');
+  await anna.see('For Ben');
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  await anna.open('#/products/cap');
+  await anna.see('Add Notes');
 });
 
 journey('a member reads what a membership pays for', async ({ business, person }) => {

@@ -132,6 +132,7 @@ export class CheckoutService {
     this.orders.removed(order.cart);
     this.orders.activeDiscountCode.set(null);
     this.orders.orderNotes.set(null);
+    this.orders.made.update((count) => count + 1);
     this.shipping.selectedShippingMethod.set(null);
     this.shipping.selectedShippingAddress.set(null);
     const bought = order.cart.map(({ product }) => product);

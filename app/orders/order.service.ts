@@ -63,6 +63,8 @@ export class OrderService {
   /** For the whole order. */
   readonly activeDiscountCode = perUserSignal<DiscountCode>();
   readonly orderNotes = perUserSignal<string>();
+  /** How many were sent since the app was opened. What was said about a product goes with its order, too. */
+  readonly made = signal(0);
 
   private readonly location = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid()));
   readonly taxName = computed(() => this.location()?.taxName || 'Tax');

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -75,9 +75,13 @@ export class ProductDetail {
   });
 
   protected readonly quantity = signal(1);
-  protected readonly notes = signal<string | null>(null);
   /** What the cart has by now. */
   private readonly added = signal<string | null>(null);
+  /** It stays for the next one of the same order. */
+  protected readonly notes = linkedSignal<number, string | null>({
+    source: this.orders.made,
+    computation: (_, before) => (before && before.value !== untracked(this.added) ? before.value : null),
+  });
   private readonly noteTyped = keepTyped<{ notes: string }>(
     computed(() => `note on ${this.pid()}`),
     () => (this.notes() && this.notes() !== this.added() ? { notes: this.notes()! } : null),
