@@ -5,6 +5,7 @@ import type { Data } from '#domain/documents';
 import { newField, newForm } from '#domain/forms/form';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { newProduct } from '#domain/products';
+import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { newSubscribable } from '#domain/subscriptions';
 import { refuse } from '../server/documents/guards.ts';
 import { journey, type Start } from './browser.ts';
@@ -455,7 +456,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await fillIn('nuts');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('"gold" is delivered. Please choose an address in Step 2.');
+  await staff.see('"gold" needs an address. Please choose one in Step 2.');
   await staff.tap('OK');
   await staff.tap('Step 2');
   await staff.tap('Manage Addresses');
@@ -528,6 +529,30 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await rows.first().waitFor({ state: 'hidden' });
   await member.see('Gold');
   assert.deepEqual(all('subscriptions').map(({ status }) => status).sort(), ['active', 'cancelled']); // prettier-ignore
+});
+
+journey('what the till sends by post has an address', async (start) => {
+  const { all, charges, uid } = await open(start);
+  const [location] = all('location/location/locations');
+  const post = { ...newShippingMethod([location!['id']]), id: 'post', name: 'post', price: 9 };
+  await start.business.documents.write([{ type: 'set', path: `${shippingMethodsPath}/post`, data: post }]);
+  const staff = await mugByCard(start, uid, 360);
+  await staff.tap('Step 2');
+  await staff.tap('Manage Addresses');
+  await staff.tap('Post');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('"post" needs an address. Please choose one in Step 2.');
+  await staff.tap('OK');
+  assert.deepEqual(await charges(), []);
+  await staff.tap('Step 2');
+  await staff.tap('Add');
+  await staff.fill('Address', '12 Long Road');
+  await staff.tap('Save');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.see('Transaction Complete');
+  assert.partialDeepStrictEqual(all('orders'), [{ shippingPrice: 9, shippingAddress: { streetAddress: '12 Long Road' } }]);
 });
 
 journey('a sale is there again after a reload and on the way back, and a drink for cash needs no name', async (start) => {

@@ -261,10 +261,14 @@ export class PosTransaction {
 
   readonly selectedShippingAddress = signal<ShippingAddressRecord | null>(null);
   readonly selectedShippingMethod = signal<ShippingMethodRecord | null>(null);
-  /** A membership whose boxes nobody could deliver. Without a chosen address, the backend takes the customer's default one. */
-  readonly undeliverable = computed(() => {
-    if (this.selectedShippingAddress() || defaultAddress(this.selectedUserShippingAddresses())) return null;
-    return this.subscribableCart().find(({ subscribable }) => subscribable.subscriptionRequresDelivery)?.subscribable ?? null;
+  /** What nobody could deliver: products by a way that needs an address, or a membership's boxes, which can go to the customer's default one. */
+  readonly undeliverable = computed((): { name: string | null } | null => {
+    if (this.selectedShippingAddress()) return null;
+    const method = this.cart().length ? this.selectedShippingMethod() : null;
+    if (method && method.requiresAddress !== false) return method;
+    if (defaultAddress(this.selectedUserShippingAddresses())) return null;
+    const line = this.subscribableCart().find(({ subscribable }) => subscribable.subscriptionRequresDelivery);
+    return line ? { name: line.subscribable.title } : null;
   });
 
   /** By the ids of the segments. */

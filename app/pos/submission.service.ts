@@ -61,9 +61,9 @@ export class SubmissionService {
     this.soldBefore.told.clear();
     const unknown = await this.attempt(() => this.sale.takeOutSold());
     if (unknown) return this.tellStopped(unknown);
-    const box = this.pos.undeliverable();
-    if (box) {
-      const text = `"${box.title}" is delivered. Please choose an address in Step 2.`;
+    const undeliverable = this.pos.undeliverable();
+    if (undeliverable) {
+      const text = `"${undeliverable.name}" needs an address. Please choose one in Step 2.`;
       return this.tellStopped(new Stop(text, { header: 'Where does it go?' }));
     }
     const held = this.pos.subscribableCart().length ? await this.overlays.busy(() => this.heldAlready()) : [];
