@@ -40,9 +40,8 @@ interface PosSale {
   inappFee: number;
   /** For the invoice. */
   note: string | null;
-  waitlist: boolean;
-  /** Staff know that something is taken, and book it all the same. */
-  anyway?: boolean;
+  /** The ids of bookings that staff want all the same, though something speaks against them. */
+  anyway?: ReadonlySet<string>;
   /** Where staff sell. */
   location: string;
   locations: readonly LocationRecord[];
@@ -109,7 +108,7 @@ function bookingOf(
     sentAt,
     startTime: line.startTime,
     endTime: line.endTime,
-    status: sale.waitlist ? 'request' : 'confirmed',
+    status: line.waits ? 'request' : 'confirmed',
     location: place?.id ?? sale.location,
     locationTimezone: place?.openingHoursTz ?? null,
     paid: payment.paid,
@@ -126,6 +125,6 @@ function bookingOf(
     rewardProgramActive: !!rewardActive,
     claimableRewardProgram: rewardActive,
     rewardClaimerActive: rewardActive ? line.rewardEligibleClaimer : null,
-    ...(!sale.anyway && !sale.waitlist && { onlyIfFree: true }),
+    ...(!sale.anyway?.has(line.id) && { onlyIfFree: true }),
   });
 }

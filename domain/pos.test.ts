@@ -94,7 +94,6 @@ test("a sale's records add up to what the card paid, invoices included", () => {
     payment: { method: 'stripe', paid: true, stripePaymentIntentId: 'pi' },
     inappFee: 1,
     note: null,
-    waitlist: false,
     location: 'here',
     locations: [{ ...newLocation('Australia/Perth'), id: 'here' }],
     settings: null,
@@ -112,6 +111,12 @@ test("a sale's records add up to what the card paid, invoices included", () => {
     assert.equal(sum(rows.map(({ amount }) => amount)), total);
   }
 
-  const cash = recordsOf({ ...sale, payment: { method: 'cash', paid: true, stripePaymentIntentId: null }, waitlist: true });
-  assert.deepEqual([cash.order!.inappFeesApplied, cash.bookings[0]!.paymentAmount, cash.bookings[0]!.status], [null, 17, 'request']);
+  const waiting = { ...bookingCart[0]!, waits: true };
+  const payment = { method: 'cash', paid: true, stripePaymentIntentId: null };
+  const cash = recordsOf({ ...sale, bookingCart: [waiting, claimed], payment, anyway: new Set([claimed.id]) });
+  assert.deepEqual([cash.order!.inappFeesApplied, cash.bookings[0]!.paymentAmount], [null, 17]);
+  assert.deepEqual(
+    cash.bookings.map(({ status, onlyIfFree }) => [status, onlyIfFree]),
+    [['request', true], ['confirmed', undefined]], // prettier-ignore
+  );
 });

@@ -48,6 +48,8 @@ export interface BookingLine extends Reduced {
   bookableItem: BookableItem;
   startTime: Date | null;
   endTime: Date | null;
+  /** Staff put it on the waiting list. */
+  waits: boolean;
 }
 
 /** Its subscription gets the same `id`. */
@@ -71,9 +73,9 @@ export function productLine(product: SoldProduct, quantity: number, taxRate: num
 }
 
 /** An appointment needs the `time` at which it begins. */
-export function bookingLine(bookable: BookableRecord, item: BookableItem, time: Date | null): BookingLine {
+export function bookingLine(bookable: BookableRecord, item: BookableItem, time: Date | null, waits = false): BookingLine {
   const its = copy({ bookable, bookableItem: item });
-  return priced({ ...full, id: newId(), ...its, ...bookedTime(bookable, item, time), price: 0 });
+  return priced({ ...full, id: newId(), ...its, ...bookedTime(bookable, item, time), waits, price: 0 });
 }
 
 export const isProductLine = (line: ProductLine | BookingLine): line is ProductLine => 'product' in line;

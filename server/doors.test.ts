@@ -80,6 +80,7 @@ const functions = {
   ],
   staff: [
     'POST app/app/charges',
+    'POST stripeExpressApp/bookings/till/check',
     'POST stripeExpressApp/autoprocess',
     'POST stripeExpressApp/autoprocess/remove',
     'POST stripeExpressApp/createProspectCustomer',

@@ -223,6 +223,54 @@ journey('after a lost answer the next customer pays by their own new card, and o
   assert.deepEqual([await charges(), all('orders').length, await brandsOf(ben.uid)], [[[1097, 0]], 2, ['visa', 'mastercard']]);
 });
 
+journey(
+  'staff hear what speaks against a class before the card pays, and afterwards only what another till took meanwhile',
+  async (start) => {
+    const { all, charges, uid } = await open(start);
+    const { business } = start;
+    const [startTime, endTime] = [6, 7].map((hours) => new Date(business.clock.now().getTime() + hours * hour));
+    const date = { price: 20, startTime, endTime };
+    const bookableItems = [
+      { ...date, id: 'early', name: 'early', full: true },
+      { ...date, id: 'late', name: 'late', capacity: 1 },
+    ];
+    const own = { uid, bookableId: 'yoga', bookableItemId: 'early', bookableItem: date, status: 'confirmed', paid: false, startTime };
+    await business.documents.write([
+      { type: 'merge', path: 'bookables/bookables/bookables/yoga', data: { recurringOptions: { bookableItems } } },
+      put('bookings/own', own),
+    ]);
+    const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
+    await staff.see('Anna Berg');
+    await staff.tap('Step 1');
+    await staff.tap('Bookings');
+    await staff.tap('Yoga');
+    await staff.see('disabled');
+    await staff.tap('early');
+    await staff.tap('late');
+    await staff.tap('Add to Transaction');
+    await staff.tap('Step 2');
+    await staff.tap('Charge "visa 4242"');
+    await staff.tap('Step 3');
+    await staff.page.route('**/intents/payment/pos', async (route) => {
+      const answer = await route.fetch();
+      await business.documents.write([
+        put('bookings/faster', { bookableId: 'yoga', bookableItemId: 'late', status: 'confirmed', number: 1 }),
+      ]);
+      await route.fulfill({ response: answer });
+    });
+    await staff.tap('Submit');
+    await staff.see(/They have booked it already, and not paid yet\. It is disabled\./);
+    assert.deepEqual(await charges(), []);
+    await staff.tap('Book anyway');
+    await staff.see(/1 of 1 places are taken/);
+    assert.deepEqual([(await charges()).length, all('bookings').length], [1, 2]);
+    await staff.tap('Book anyway');
+    await staff.see('Transaction Complete');
+    await staff.expectProblem(/places are taken/);
+    assert.deepEqual([(await charges()).length, all('bookings').length], [1, 4]);
+  },
+);
+
 journey('whatever breaks, one charge and one sale', async (start) => {
   const { all, charges, records, uid } = await open(start);
   const { documents } = start.business;

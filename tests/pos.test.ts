@@ -90,8 +90,9 @@ journey('a guest buys a bit of everything', async (start) => {
     bookings.map(({ status, bookableId }) => [status, bookableId]),
     [
       ['request', 'yoga'],
-      ['request', 'advice'],
+      ['confirmed', 'advice'],
     ],
+    'only the full class has a waiting list',
   );
   const { startTime, endTime, ...advice } = bookings[1]!;
   assert.deepEqual([dayjs(startTime).format('H:mm'), endTime - startTime], ['9:00', hour / 2]);

@@ -181,6 +181,9 @@ export abstract class CloudOperations {
   /** Whether a group of this size would be confirmed. Works for events, too. */
   checkBookingClass = (bookableId: string, bookableItemId: string, number = 1) =>
     this.post<{ status: 'confirmed' | 'request'; numberConfirmed: number }>('bookings/class/check', { bookableId, bookableItemId, number });
+  /** What speaks against each of these, which staff are about to sell together. */
+  bookingProblems = (uid: string | null, bookings: readonly Data[]) =>
+    firstValueFrom(this.post<(string | null)[]>('bookings/till/check', { uid, bookings }));
   /** Disables dates of a class, or all of a bookable, and cancels for everybody. Gives whom staff have to tell or pay back themselves. */
   callOff = (bookableId: string, dates: readonly string[] | null, keepsBookings = false) =>
     firstValueFrom(this.post<{ byHand: LeftByHand[] }>('bookings/callOff', { bookableId, dates, keepsBookings }));

@@ -191,7 +191,7 @@ export class PosReviewComponent {
     });
     const bookings = pos.bookingCart().map((line, place) => {
       const when = line.startTime && this.time(line.startTime, line.bookable.availableAt);
-      const waits = pos.toggleWaitlist() && '(Waitlist)';
+      const waits = line.waits && '(Waitlist)';
       const { line: reduced, ...row } = this.rowOf(line, 1, '');
       return {
         ...row,

@@ -84,8 +84,8 @@ export class SaleService {
     this.forget();
   }
 
-  /** Stops where something is taken by now, unless staff book it `anyway`. */
-  async sell({ cart, bookingCart }: PaidLines, anyway: boolean, say: Say): Promise<void> {
+  /** Stops where something is taken by now, but for the bookings that staff want `anyway`. */
+  async sell({ cart, bookingCart }: PaidLines, anyway: ReadonlySet<string>, say: Say): Promise<void> {
     const { pos } = this;
     const left = new Set([...pos.cart(), ...pos.bookingCart()].map(({ id }) => id));
     const lines = { cart: cart.filter(({ id }) => left.has(id)), bookingCart: bookingCart.filter(({ id }) => left.has(id)) };
@@ -150,7 +150,7 @@ export class SaleService {
   /** Returns false if another tab was faster. */
   private async store(
     { cart, bookingCart }: PaidLines,
-    anyway: boolean,
+    anyway: ReadonlySet<string>,
     basket: ReturnType<typeof this.basketOf>,
     payment: PosPayment,
   ): Promise<boolean> {
@@ -164,7 +164,6 @@ export class SaleService {
       payment,
       inappFee: basket.total.inappFee,
       note: pos.noteMode() === 'invoice' ? pos.userNotes() || null : null,
-      waitlist: pos.toggleWaitlist(),
       anyway,
       location: this.auth.getCurrentActiveLocationLid() ?? '',
       locations: this.locations.locations(),

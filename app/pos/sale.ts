@@ -79,8 +79,6 @@ export class PosTransaction {
   readonly contents = computed(() =>
     [...this.cart(), ...this.bookingCart(), ...this.subscribableCart(), ...this.formCart()].map(soldName).join(', '),
   );
-  /** "Add to Waitlist?" for every booking of this transaction. */
-  readonly toggleWaitlist = signal(false);
 
   /** The next product, or the next items that are booked together, take it, if it is for them. */
   readonly selectedDiscountCode = signal<DiscountCode | null>(null);
@@ -92,15 +90,20 @@ export class PosTransaction {
     this.cart.update((lines) => [...lines, ...this.withSelectedCode([line])]);
   }
 
-  /** A line for each item. Only an appointment needs the time at which it begins. */
-  addToBookableCart(bookable: BookableRecord, items: readonly BookableItem[], time: Date | null = null): void {
+  /** A line for each item. Only an appointment needs the time at which it begins. Those that are `waiting` go on the waiting list. */
+  addToBookableCart(
+    bookable: BookableRecord,
+    items: readonly BookableItem[],
+    time: Date | null = null,
+    waiting: readonly BookableItem[] = [],
+  ): void {
     const [here, there] = [this.currencyAt(null), this.currencyAt(this.locations.standing(bookable.availableAt))];
     // one payment has one currency
     if (here && there && here !== there) {
       const text = `"${bookable.name}" is sold in ${there.toUpperCase()}, and this till takes ${here.toUpperCase()}.`;
       return void this.feedback.presentToast(text, 4000);
     }
-    const added = items.map((item) => bookingLine(bookable, item, time));
+    const added = items.map((item) => bookingLine(bookable, item, time, waiting.includes(item)));
     this.beginSale();
     this.bookingCart.update((lines) => [...lines, ...this.withSelectedCode(added)]);
   }
@@ -121,10 +124,7 @@ export class PosTransaction {
   }
 
   removeFromCart = (place: number): void => this.cart.update((lines) => lines.toSpliced(place, 1));
-  removeFromBookingCart = (place: number): void => {
-    this.bookingCart.update((lines) => lines.toSpliced(place, 1));
-    if (!this.bookingCart().length) this.toggleWaitlist.set(false);
-  };
+  removeFromBookingCart = (place: number): void => this.bookingCart.update((lines) => lines.toSpliced(place, 1));
   removeFromSubscribableCart = (place: number): void => this.subscribableCart.update((lines) => lines.toSpliced(place, 1));
   removeFromFormCart = (place: number): void => this.formCart.update((lines) => lines.toSpliced(place, 1));
 
@@ -394,7 +394,7 @@ export class PosTransaction {
 
   /** All that makes up this sale, but for a card that is being typed in. What follows from others comes after them. */
   get kept() {
-    const { saleId, cart, bookingCart, subscribableCart, formCart, toggleWaitlist } = this;
+    const { saleId, cart, bookingCart, subscribableCart, formCart } = this;
     const { selectedUser, guestDesignation, addDesignation, submitted, firstNameSearch, lastNameSearch, emailNameSearch, telephoneSearch } =
       this;
     const { selectedShippingAddress, selectedShippingMethod, segmentMarks, addUserGrouping, userNotes, userNotesMode, addNote } = this;
@@ -405,7 +405,6 @@ export class PosTransaction {
       bookingCart,
       subscribableCart,
       formCart,
-      toggleWaitlist,
       selectedUser,
       guestDesignation,
       addDesignation,
@@ -434,7 +433,6 @@ export class PosTransaction {
   /** Leaves nothing of it. */
   empty(): void {
     for (const lines of [this.cart, this.bookingCart, this.subscribableCart, this.formCart]) lines.set([]);
-    this.toggleWaitlist.set(false);
     this.selectedDiscountCode.set(null);
     this.clearUser();
   }

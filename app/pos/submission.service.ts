@@ -1,6 +1,5 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { firstValueFrom } from 'rxjs';
 import { type FormLine, type SubscriptionLine, posMode } from '#domain/pos';
 import { DocumentError } from '#domain/documents';
 import { storedAnswer } from '#domain/forms/answers';
@@ -69,14 +68,16 @@ export class SubmissionService {
     const held = this.pos.subscribableCart().length ? await this.overlays.busy(() => this.heldAlready()) : [];
     const payTwice = [...held, 'Another one is charged besides.'].join(' ');
     if (held.length && !(await this.overlays.confirm('Sell it all the same?', payTwice, 'Sell anyway'))) return;
-    const taken = this.pos.bookingCart().length ? await this.overlays.busy(() => this.takenTimes()) : [];
+    const bookings = this.pos.bookingCart();
+    const problems = bookings.length ? await this.overlays.busy(() => this.bookingProblems()) : new Map<string, string>();
     const bookAnyway = (problem: string) => this.overlays.confirm('Book all the same?', problem, 'Book anyway');
-    if (taken.length && !(await bookAnyway(taken.join('\n')))) return;
-    const run = (anyway: boolean) => this.attempt((say) => this.run({ anyway, twice: held.length > 0 }, say));
-    let stopped = await run(taken.length > 0);
+    if (problems.size && !(await bookAnyway([...new Set(problems.values())].join('\n')))) return;
+    const run = (anyway: Iterable<string>) => this.attempt((say) => this.run({ anyway: new Set(anyway), twice: held.length > 0 }, say));
+    let stopped = await run(problems.keys());
     const cause = stopped?.cause;
     // another till was faster
-    if (cause instanceof DocumentError && cause.code === 'taken' && (await bookAnyway(cause.message))) stopped = await run(true);
+    const isTaken = cause instanceof DocumentError && cause.code === 'taken' && this.pos.bookingCart().length > 0;
+    if (isTaken && (await bookAnyway(cause.message))) stopped = await run(bookings.map(({ id }) => id));
     if (stopped) return this.tellStopped(stopped);
     const uid = this.pos.returnUserProperty('uid');
     this.pos.empty();
@@ -108,42 +109,38 @@ export class SubmissionService {
     return sold.length ? ['Sold already, and not sold again:', ...sold].join('\n') : '';
   }
 
-  /** What somebody else has taken since it was chosen. Staff may overbook, once they know. */
-  private async takenTimes(): Promise<string[]> {
-    if (this.pos.toggleWaitlist()) return [];
+  /** Who is about to be added may have an account already. */
+  private async findCustomer(): Promise<string | null> {
+    const { database, pos } = this;
+    const email = pos.addDesignation() && pos.emailNameSearch()?.trim().toLowerCase();
+    const people = email ? await database.collection<UserRecord>('users').where('email', '==', email).limit(1).get() : [];
+    return pos.returnUserProperty('uid') ?? people[0]?.uid ?? null;
+  }
+
+  /** What speaks against these bookings, by the ids of their lines. Staff may book all the same, once they know. */
+  private async bookingProblems(): Promise<Map<string, string>> {
     const lines = this.pos.bookingCart();
-    const problems = lines.map(async (line, place) => {
-      const { id, bookable, bookableItem: item, startTime } = line;
-      const others = lines.slice(0, place).filter(({ bookableItem }) => bookableItem.id === item.id).length;
-      try {
-        if (bookable.type === 'ongoing') {
-          const { allow, message } = await firstValueFrom(this.payments.checkBooking({ id: bookable.id }, { id: item.id }, startTime, id));
-          return allow ? null : message;
-        }
-        if (!item.capacity) return null;
-        const { numberConfirmed } = await firstValueFrom(this.payments.checkBookingClass(bookable.id, item.id));
-        return numberConfirmed + others < item.capacity ? null : `${numberConfirmed + others} of ${item.capacity} places are taken.`;
-      } catch (error) {
-        return (error as Error).message;
-      }
+    const wanted = lines.map(({ bookable, bookableItem, startTime, waits }) => {
+      return { bookableId: bookable.id, bookableItemId: bookableItem.id, startTime, waits };
     });
-    return (await Promise.all(problems)).flatMap((problem, place) => {
-      const { bookable, bookableItem, startTime } = lines[place]!;
-      const when = startTime && this.time(startTime, bookable.availableAt);
-      return problem ? [`${[bookable.name, bookableItem.name, when].filter(Boolean).join(', ')}: ${problem}`] : [];
-    });
+    const ask = async () => this.payments.bookingProblems(await this.findCustomer(), wanted);
+    const problems = await ask().catch((error: Error) => (console.error(error), lines.map(() => error.message)));
+    return new Map(
+      lines.flatMap(({ id, bookable, bookableItem, startTime }, place) => {
+        const when = startTime && this.time(startTime, bookable.availableAt);
+        const what = [bookable.name, bookableItem.name, when].filter(Boolean).join(', ');
+        return problems[place] ? [[id, `${what}: ${problems[place]}`]] : [];
+      }),
+    );
   }
 
   /** Memberships that the customer has by now, or that are in this transaction twice. The backend refuses those of which nobody was asked. */
   private async heldAlready(): Promise<string[]> {
-    const { database, pos } = this;
-    const lines = pos.subscribableCart();
-    const email = pos.addDesignation() && pos.emailNameSearch()?.trim().toLowerCase();
+    const lines = this.pos.subscribableCart();
     const find = async () => {
-      const people = email ? await database.collection<UserRecord>('users').where('email', '==', email).limit(1).get() : [];
-      const uid = pos.returnUserProperty('uid') ?? people[0]?.uid;
+      const uid = await this.findCustomer();
       if (!uid) return [];
-      return database.collection<SubscriptionRecord>('subscriptions').where('uid', '==', uid).where('status', '==', 'active').get();
+      return this.database.collection<SubscriptionRecord>('subscriptions').where('uid', '==', uid).where('status', '==', 'active').get();
     };
     const stored = await find().catch((error: unknown) => (console.error(error), []));
     const held = stored.filter(({ id }) => !lines.some((line) => line.id === id));
@@ -157,7 +154,7 @@ export class SubmissionService {
     });
   }
 
-  private async run({ anyway, twice }: { anyway: boolean; twice: boolean }, say: Say): Promise<void> {
+  private async run({ anyway, twice }: { anyway: ReadonlySet<string>; twice: boolean }, say: Say): Promise<void> {
     const { pos, customer } = this;
     // what applies to somebody new by itself changes no price that staff have read
     const lines = { cart: pos.cart(), bookingCart: pos.bookingCart() };

@@ -210,3 +210,26 @@ test('of two tills that sell the last place or the same time at once, one has to
     'archived ones can come back',
   );
 });
+
+test('staff hear what speaks against a booking before anybody pays', async () => {
+  await using business = await businessWithTill();
+  const { anna, ben, sam, booking, documents, store } = business;
+  const yoga = { bookableId: 'yoga', bookableItemId: 'mon' };
+  const talk = (time = later) => ({ bookableId: 'advice', bookableItemId: 'talk', startTime: time });
+  const hearing = async (bookings: Data[], { uid }: Person = anna) =>
+    (await business.call('stripeExpressApp/bookings/till/check', { uid, bookings }, sam)).body;
+  const [taken, overlaps] = ['10 of 10 places are taken.', 'It overlaps with another appointment in this transaction.'];
+  const crowded = 'There are not enough places for everybody in this transaction.';
+
+  assert.deepEqual(await hearing([yoga, yoga, talk(), talk(new Date(+later + hour))]), [null, null, null, null], 'two may come together');
+  assert.deepEqual(await hearing([yoga, yoga, yoga]), [crowded, crowded, crowded]);
+  assert.deepEqual(await hearing([talk(), talk(new Date(+later + hour / 2))]), [overlaps, overlaps]);
+  assert.deepEqual(await hearing([{ ...yoga, bookableItemId: 'deleted' }]), [gone.item]);
+
+  await store(sam, booking(anna, { startTime: later }));
+  assert.deepEqual(await hearing([yoga]), ['They have booked it already, and not paid yet.']);
+  await documents.write([{ type: 'merge', path: 'bookings/eight', data: { number: 9 } }]);
+  assert.deepEqual(await hearing([yoga, { ...yoga, waits: true }, talk()], ben), [taken, null, null]);
+  await documents.write([{ type: 'merge', path: 'bookables/bookables/bookables/yoga', data: { disabled: true } }]);
+  assert.deepEqual(await hearing([yoga, { ...yoga, waits: true }], ben), [`It is disabled. ${taken}`, 'It is disabled.']);
+});

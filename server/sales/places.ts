@@ -81,23 +81,42 @@ export function judgeTime(documents: Documents, { bookable, item }: Offer, time:
   if (!isOffered || !isFree(documents, bookable, item, time, taken)) refuse(gone.appointment);
 }
 
-function judgeOnlyOne({ documents, uid }: MemberSale, { id, bookableId, bookableItemId }: BookingRecord) {
-  const where = [same('uid', uid), same('bookableId', bookableId), same('bookableItemId', bookableItemId)];
-  const own = documents.query({ collection: 'bookings', where, order: [] });
-  if (own.some((one) => one.id !== id && one['status'] !== 'cancelled')) refuse('You have booked this already.');
+function judgeOnlyOne({ documents }: MemberSale, booking: BookingRecord) {
+  if (ownBookings(documents, booking).length) refuse('You have booked this already.');
 }
 
-/** Staff may overbook, once they know: two tills can have found the same place free. */
-export function judgeStillFree(documents: Documents, { caller, time }: Guarded, booking: BookingRecord, paying: Paying) {
-  const stop = (problem: string): never => {
-    throw new DocumentError('taken', `${bookingTitle(booking)}: ${problem}`);
-  };
-  const { bookable, item } = offerOf(documents, booking.bookableId, booking.bookableItemId) ?? stop(gone.item);
-  const taken = { others: paying.others(caller!.uid, 'bookings'), except: booking.id };
+/** What the same person has booked besides, or asked for. */
+export function ownBookings(
+  documents: Documents,
+  { id, uid, bookableId, bookableItemId }: Pick<BookingRecord, 'id' | 'uid' | 'bookableId' | 'bookableItemId'>,
+): BookingRecord[] {
+  const where = [same('uid', uid!), same('bookableId', bookableId), same('bookableItemId', bookableItemId)];
+  const own = documents.query({ collection: 'bookings', where, order: [] }) as BookingRecord[];
+  return own.filter((one) => one.id !== id && one.status !== 'cancelled');
+}
+
+type Wanted = Pick<BookingRecord, 'id' | 'bookableId' | 'bookableItemId' | 'number' | 'startTime' | 'status'>;
+
+/** What speaks against selling this at the till. Staff may do so all the same, once they know. */
+export function problemAtTill(documents: Documents, wanted: Wanted, now: Date, taken: Taken): string | null {
+  const offer = offerOf(documents, wanted.bookableId, wanted.bookableItemId);
+  if (!offer) return gone.item;
+  const isClosed = offer.bookable.disabled || offer.item.full;
+  return [isClosed && 'It is disabled.', noPlace(documents, wanted, offer, now, taken)].filter(Boolean).join(' ') || null;
+}
+
+function noPlace(documents: Documents, wanted: Wanted, { bookable, item }: Offer, now: Date, taken: Taken): string | null {
+  if (wanted.status === 'request') return null;
   if (bookable.type === 'ongoing') {
-    if (!booking.startTime || !isFree(documents, bookable, item, booking.startTime, taken)) stop(gone.appointment);
-  } else if (item.capacity) {
-    const { number, held } = placesOf(documents, bookable, item, time, taken);
-    if (number + held + peopleOf(booking) > item.capacity) stop(`${number + held} of ${item.capacity} places are taken.`);
+    return wanted.startTime && isFree(documents, bookable, item, wanted.startTime, taken) ? null : gone.appointment;
   }
+  if (!item.capacity) return null;
+  const { number, held } = placesOf(documents, bookable, item, now, taken);
+  return number + held + peopleOf(wanted) > item.capacity ? `${number + held} of ${item.capacity} places are taken.` : null;
+}
+
+/** Two tills can have found the same place free. */
+export function judgeStillFree(documents: Documents, { caller, time }: Guarded, booking: BookingRecord, paying: Paying) {
+  const problem = problemAtTill(documents, booking, time, { others: paying.others(caller!.uid, 'bookings'), except: booking.id });
+  if (problem) throw new DocumentError('taken', `${bookingTitle(booking)}: ${problem}`);
 }

@@ -148,7 +148,6 @@ test('after a fortnight of selling in two currencies, all books agree to the cen
       locations,
       settings: checkoutSettings(documents),
       note: null,
-      waitlist: false,
       cart: [withCode(productLine(mat, 2, location.taxRate), third), productLine(mat, 1.5, location.taxRate)],
       bookingCart: [bookingLine(yoga, itemsOf(yoga)[1]!, null)],
       shippingMethod,

@@ -44,6 +44,9 @@ const step = 5;
               [note]="money(item.price, bookable()!)"
               (press)="choose(item)"
             >
+              @if (bookable()?.disabled || item.full) {
+                <ion-badge slot="end" color="danger">disabled</ion-badge>
+              }
               @if (item.number || item.capacity) {
                 <ion-badge slot="end" [color]="item.startTime ? returnCapaityColor(item.number, item.capacity) : 'light'">
                   {{ item.number ?? 0 }}{{ item.capacity ? '/' + item.capacity : '' }}
@@ -69,11 +72,9 @@ const step = 5;
         </div>
       }
       <app-pos-codes kind="bookable" [of]="bookable()?.id ?? ''" />
-      @if (displayToggleWaitlist()) {
+      @if (full().length) {
         <ion-item last>
-          <ion-toggle [checked]="pos.toggleWaitlist()" (ionChange)="pos.toggleWaitlist.set($event.detail.checked)">
-            Add to Waitlist?
-          </ion-toggle>
+          <ion-toggle [checked]="toggleWaitlist()" (ionChange)="toggleWaitlist.set($event.detail.checked)"> Add to Waitlist? </ion-toggle>
         </ion-item>
       }
     </app-pos-panel>
@@ -120,11 +121,11 @@ export class BookablePanelComponent {
     ];
   });
 
-  /** Also for what has no limit: staff may want people to ask first. It counts for all bookings, so it is never on unseen. */
-  protected readonly displayToggleWaitlist = computed(() => {
-    if (this.pos.toggleWaitlist()) return true;
-    return this.bookable()?.type !== 'ongoing' && this.chosen().some(({ number, capacity }) => (number ?? 0) >= (capacity ?? 0));
-  });
+  /** Those of the chosen ones that people can wait for. Also what has no limit: staff may want people to ask first. */
+  protected readonly full = computed(() =>
+    this.bookable()?.type === 'ongoing' ? [] : this.chosen().filter(({ number, capacity }) => (number ?? 0) >= (capacity ?? 0)),
+  );
+  protected readonly toggleWaitlist = signal(false);
 
   protected readonly isBookableItemSelected = ({ id }: BookableItem) => this.chosen().some((item) => item.id === id);
   protected readonly timeOf = (time: Date) => this.date(time, undefined, this.bookable()?.availableAt);
@@ -152,7 +153,7 @@ export class BookablePanelComponent {
   }
 
   protected add(time?: Date) {
-    this.pos.addToBookableCart(this.bookable()!, this.chosen(), time);
+    this.pos.addToBookableCart(this.bookable()!, this.chosen(), time, this.toggleWaitlist() ? this.full() : []);
     this.folds.fold('Discounts', true);
     this.chosen.set([]);
     this.bookable.set(null);
