@@ -85,24 +85,23 @@ export class SaleService {
   }
 
   /** Stops where something is taken by now, but for the bookings that staff want `anyway`. */
-  async sell({ cart, bookingCart }: PaidLines, anyway: ReadonlySet<string>, say: Say): Promise<void> {
+  async sell(anyway: ReadonlySet<string>, say: Say): Promise<void> {
     const { pos } = this;
-    const left = new Set([...pos.cart(), ...pos.bookingCart()].map(({ id }) => id));
-    const lines = { cart: cart.filter(({ id }) => left.has(id)), bookingCart: bookingCart.filter(({ id }) => left.has(id)) };
+    const lines = { cart: pos.cart(), bookingCart: pos.bookingCart() };
     const basket = this.basketOf(lines);
     const { customer, shippingMethod: sent, shippingAddress: to } = basket;
-    const costs = [...lines.cart, ...lines.bookingCart].map(({ id, price, rewardActive }) => [id, price, rewardActive]);
+    const costs = pos.paidLines().map(({ id, price, rewardActive }) => [id, price, rewardActive]);
     const text = textOf([costs, basket.total, basket.card, customer.uid, sent?.id ?? null, to?.id ?? null]);
     const { total, card } = basket;
     const byCard = !!card && total.price > 0;
     const before = this.begun();
     if (before && before.basket !== text) {
-      const isChanged = left.size > 0 && firstId(before.id) === firstId(pos.saleId());
+      const isChanged = pos.hasPaidLines() && firstId(before.id) === firstId(pos.saleId());
       const end = isChanged ? this.callOff() : this.giveUp();
       await end.catch(stopping('The last try could not be called off yet. Please press "Submit" again.'));
       if (before.id === pos.saleId()) pos.saleId.update(nextId);
     }
-    if (!left.size) return;
+    if (!pos.hasPaidLines()) return;
 
     const { id } = this.begun() ?? this.begin(lines, text, byCard);
     if (byCard) say('Processing payment');
@@ -114,7 +113,7 @@ export class SaleService {
       pos.saleId.update(nextId);
     }
     await this.takeOutSold();
-    await this.sell(lines, anyway, say);
+    await this.sell(anyway, say);
   }
 
   private basketOf({ cart, bookingCart }: PaidLines) {

@@ -156,8 +156,6 @@ export class SubmissionService {
 
   private async run({ anyway, twice }: { anyway: ReadonlySet<string>; twice: boolean }, say: Say): Promise<void> {
     const { pos, customer } = this;
-    // what applies to somebody new by itself changes no price that staff have read
-    const lines = { cart: pos.cart(), bookingCart: pos.bookingCart() };
     if (pos.addDesignation() && pos.emailNameSearch()?.trim()) {
       say('Adding user');
       await customer.addUser().catch(stopping('Failed to add user.'));
@@ -172,7 +170,7 @@ export class SubmissionService {
       };
       await customer.addCard().catch(isNeeded ? stopping('Could not add card.') : goOn);
     }
-    await this.sale.sell(lines, anyway, say);
+    await this.sale.sell(anyway, say);
     await this.subscribe(twice, say);
     failed.push(...(await this.submitForms(say)));
     if (failed.length)
