@@ -35,10 +35,11 @@ export function newLine(product: SoldProduct, quantity: number): CartLineRecord 
   return { ...line, ...linePrice(line) };
 }
 
-/** What is said about each of the things that are put together, once. */
-function bothNotes(...notes: (string | null | undefined)[]): string | null {
-  const all = notes.flatMap((note) => (note ?? '').split(/\n{2,}/)).map((note) => note.trim());
-  return [...new Set(all)].filter(Boolean).join('\n\n') || null;
+/** What is said about each of the things that are put together. The same note isn't repeated, but no part of another one is left out. */
+function bothNotes(known: string | null | undefined, more: string | null | undefined): string | null {
+  const [first, second] = [known?.trim() ?? '', more?.trim() ?? ''];
+  const isSaid = `\n\n${first}\n\n`.includes(`\n\n${second}\n\n`);
+  return (isSaid ? first : [first, second].filter(Boolean).join('\n\n')) || null;
 }
 
 /** The changes when more of the same is added to a line. Its discount is computed again. */

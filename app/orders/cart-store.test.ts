@@ -26,10 +26,11 @@ test('things that are put together keep what is said about each, once', async ()
   // a device that doesn't know of the line yet has the backend put them together
   await add('Cleo', []);
   await add('Anna\nin red', []);
+  await add('Dora\n\nCleo');
   const lines = await database.collection<CartLineRecord>(`users/${anna.uid}/cart`).get();
   assert.deepEqual(
     lines.map(({ quantity, product }) => [quantity, product.orderNotes]),
-    [[6, 'Anna\nin red\n\nBen\nin red\n\nCleo']],
+    [[7, 'Anna\nin red\n\nBen\nin red\n\nCleo\n\nDora\n\nCleo']],
   );
 });
 
