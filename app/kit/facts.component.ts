@@ -39,6 +39,7 @@ export type Fact = readonly [label: string, value: Known, badge?: Known];
       min-width: 0;
       margin: 0;
       overflow-wrap: anywhere;
+      white-space: pre-line;
       user-select: text;
     }
   `,
