@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type BookableItem, type BookableRecord, type BookableRule, newBookable } from './bookables.ts';
+import { type BookableItem, type BookableRecord, type BookableRule, newBookable, newItemFilter, newRule } from './bookables.ts';
 import {
   type OldDates,
   asRule,
-  datesInPlaceOf,
+  classInPlaceOf,
   dueIn,
   isSameOccurrence,
   missingIn,
@@ -235,20 +235,32 @@ test('a date is repeated at the same time of day, and pauses are made of classes
   assert.deepEqual(pauses, [{ ...pause, day: 'monday' }, { ...pause, day: 'wednesday' }]); // prettier-ignore
 });
 
-test('a class that another one is merged into keeps the dates that somebody has booked', () => {
-  const date = (id: string, day: number, more: Partial<BookableItem> = {}): BookableItem => ({
-    id,
-    name: id,
-    price: 0,
-    capacity: 10,
-    number: 0,
-    startTime: new Date(Date.UTC(2030, 0, day)),
+test('a class that another one is merged into keeps its dates and rules, and gets the others besides, one for each id', () => {
+  const date = (id: string, day: number, configId: string | null = null): BookableItem => {
+    return { id, name: id, price: 0, configId, startTime: new Date(Date.UTC(2030, 0, day)) };
+  };
+  const yoga = (name: string, bookableItems: BookableItem[], more: Partial<BookableRecord> = {}): BookableRecord => ({
+    ...newBookable(),
+    type: 'recurring',
+    recurringOptions: { eventMaxCapacity: null, bookableItems },
+    recurranceConfigs: ['shared', name].map((id) => ({ ...newRule(id, '18:0'), name })),
+    bookableItemFilters: [{ ...newItemFilter(name), name }],
     ...more,
   });
-  const bookableItems = [date('booked', 1, { number: 2, configId: 'old' }), date('empty', 2), date('both', 3, { number: 1 }), date('open', 4, { capacity: null })]; // prettier-ignore
-  const into = (autoConfirm: boolean) => ({ autoConfirm, recurringOptions: { eventMaxCapacity: null, bookableItems } });
-  const merged = [date('both', 5), date('new', 2)];
-  const ids = (autoConfirm: boolean) => datesInPlaceOf(merged, into(autoConfirm)).map(({ id }) => id);
-  assert.deepEqual([ids(true), ids(false)], [['booked', 'new', 'both'], ['booked', 'new', 'open', 'both']]); // prettier-ignore
-  assert.equal(datesInPlaceOf(merged, into(true))[0]!.configId, null);
+  const own = [date('both', 3, 'shared'), date('empty', 7, 'target')];
+  const others = [date('both', 5, 'shared'), date('new', 2, 'merged')];
+  const together = (target: Partial<BookableRecord> = {}, merged: Partial<BookableRecord> = {}) =>
+    classInPlaceOf(yoga('merged', others, merged), yoga('target', own, target));
+
+  const { recurringOptions, recurranceConfigs, bookableItemFilters, disabled } = together();
+  assert.deepEqual(recurringOptions.bookableItems, [others[1], ...own]);
+  assert.deepEqual(recurranceConfigs.map(({ id, name }) => [id, name]), [['shared', 'target'], ['target', 'target'], ['merged', 'merged']]); // prettier-ignore
+  assert.deepEqual([disabled, ...bookableItemFilters.map(({ id }) => id)], [false, 'target', 'merged']);
+
+  const off = together({ disabled: true });
+  const closed = off.recurringOptions.bookableItems.filter(({ full }) => full).map(({ id, configId }) => [id, configId]);
+  assert.deepEqual([off.disabled, closed], [false, [['both', null], ['empty', null]]], 'what was called off opens for nobody'); // prettier-ignore
+  assert.deepEqual(off.recurranceConfigs.map(({ id }) => id), ['shared', 'merged']); // prettier-ignore
+  const bothOff = together({ disabled: true }, { disabled: true });
+  assert.deepEqual([bothOff.disabled, bothOff.recurringOptions, bothOff.recurranceConfigs], [true, recurringOptions, recurranceConfigs]);
 });

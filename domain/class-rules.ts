@@ -66,16 +66,30 @@ export function occurrencesOf(rules: readonly BookableRule[], zone: string, now:
 export const byStart = (items: readonly BookableItem[]): BookableItem[] =>
   items.toSorted((a, b) => (a.startTime?.getTime() ?? 0) - (b.startTime?.getTime() ?? 0));
 
-/** The dates of a class that staff merge into another one. Of the other's own dates, those stay that somebody may have booked. */
-export function datesInPlaceOf(
-  merged: readonly BookableItem[],
-  into: Pick<BookableRecord, 'autoConfirm' | 'recurringOptions'>,
-): BookableItem[] {
-  const known = new Set(merged.map(({ id }) => id));
-  // whoever waits for staff to decide isn't counted
-  const isBooked = ({ number, capacity }: BookableItem) => !!number || (!capacity && !into.autoConfirm);
-  const booked = into.recurringOptions.bookableItems.filter((item) => !known.has(item.id) && isBooked(item));
-  return byStart([...merged, ...booked.map((item) => ({ ...item, configId: null }))]);
+/** All of the first list, and what only the second one has. */
+const together = <T extends { id: string | null }>(own: readonly T[] = [], others: readonly T[] = []): T[] => {
+  const known = new Set(own.map(({ id }) => id));
+  return [...own, ...others.filter(({ id }) => !known.has(id))];
+};
+
+/**
+ * What a class keeps when staff merge another one into it: its dates and weekly rules, with those of the other one besides. If only one of
+ * them is disabled, its dates stay closed, and no new ones are made.
+ */
+export function classInPlaceOf(merged: BookableRecord, target: BookableRecord) {
+  const disabled = merged.disabled && target.disabled;
+  const partOf = ({ disabled: isOff, recurringOptions, recurranceConfigs }: BookableRecord) => {
+    const { bookableItems } = recurringOptions;
+    if (!isOff || disabled) return { dates: bookableItems, rules: recurranceConfigs };
+    return { dates: bookableItems.map((item) => ({ ...item, full: true, configId: null })), rules: [] };
+  };
+  const [own, other] = [partOf(target), partOf(merged)];
+  return {
+    disabled,
+    recurringOptions: { ...merged.recurringOptions, bookableItems: byStart(together(own.dates, other.dates)) },
+    recurranceConfigs: together(own.rules, other.rules),
+    bookableItemFilters: together(target.bookableItemFilters, merged.bookableItemFilters),
+  };
 }
 
 const isNear = (a: Date | null | undefined, b: Date | null | undefined) => !!a && !!b && Math.abs(a.getTime() - b.getTime()) < minute;

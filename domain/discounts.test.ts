@@ -18,6 +18,7 @@ import {
 
 const now = new Date('2030-01-07T09:00:00Z');
 const past = new Date('2030-01-07T08:59:00Z');
+const later = new Date('2030-01-07T09:01:00Z');
 const booking: DiscountPlace = { kind: 'bookable', id: 'yoga' };
 const mat: DiscountPlace = { kind: 'product', id: 'mat' };
 const order: DiscountPlace = { kind: 'order' };
@@ -83,8 +84,9 @@ test('a typed code applies, or the first reason why it does not is told', () => 
 
 test('some codes apply by themselves, each to one thing of one person or group', () => {
   const automatic = (own: Partial<DiscountCode>) => newDiscountCode({ autoApply: true, ...own });
-  const forVip = automatic({ onlyGroup: 'vip', onlyProduct: 'mat', expiryDate: past });
+  const forVip = automatic({ onlyGroup: 'vip', onlyProduct: 'mat', expiryDate: now });
   const codes = [
+    { ...forVip, expiryDate: past },
     automatic({ onlyProduct: 'mat' }),
     automatic({ onlyUid: 'anna' }),
     automatic({ onlyUid: 'ben', onlyProduct: 'mat' }),
@@ -92,13 +94,14 @@ test('some codes apply by themselves, each to one thing of one person or group',
     forVip,
     automatic({ onlyUid: 'anna', onlyProduct: 'mat' }),
   ];
-  assert.equal(automaticDiscount(codes, mat, anna), forVip);
-  assert.equal(automaticDiscount(codes, booking, anna), null);
-  assert.equal(automaticDiscount(codes, order, anna), null);
+  assert.equal(automaticDiscount(codes, mat, anna, now), forVip);
+  assert.equal(automaticDiscount(codes, booking, anna, now), null);
+  assert.equal(automaticDiscount(codes, order, anna, now), null);
 
-  assert.equal(usedDiscountProblem(codes, { ...forVip }, mat, anna, now), null, 'although it has expired');
-  assert.match(usedDiscountProblem(codes, { ...forVip, percentage: 100 }, mat, anna, now)!, /No code found/);
-  assert.match(usedDiscountProblem(codes, forVip, mat, { uid: 'cid', groups: [] }, now)!, /No code found/);
+  const problem = (used: DiscountCode, buyer = anna, time = now) => usedDiscountProblem([forVip], used, mat, buyer, time);
+  assert.equal(problem({ ...forVip }), null);
+  const problems = [problem({ ...forVip, percentage: 100 }), problem(forVip, { uid: 'cid', groups: [] }), problem(forVip, anna, later)];
+  for (const one of problems) assert.match(one!, /code has changed or ended\. Please take it out\.$/);
 });
 
 test('staff choose among the codes that are for a thing and its buyer', () => {
@@ -126,20 +129,20 @@ test('of the codes that apply by themselves, one that takes off everything goes 
   const automatic = (own: Partial<DiscountCode>) => newDiscountCode({ autoApply: true, onlyBookable: 'yoga', ...own });
   const [student, member] = [automatic({ onlyUid: 'anna' }), automatic({ onlyGroup: 'vip', percentage: 100 })];
   const fixed = automatic({ type: 'fixed', fixedDiscount: 5, percentage: 100, onlyUid: 'anna' });
-  assert.equal(automaticDiscount([student, fixed, member], booking, anna), member);
-  assert.equal(automaticDiscount([student, fixed], booking, anna), student);
+  assert.equal(automaticDiscount([student, fixed, member], booking, anna, now), member);
+  assert.equal(automaticDiscount([student, fixed], booking, anna, now), student);
   assert.equal(usedDiscountProblem([student, member], student, booking, anna, now), null, 'a form that was open before');
-  assert.match(usedDiscountProblem([student, fixed], fixed, booking, anna, now)!, /No code found/);
+  assert.match(usedDiscountProblem([student, fixed], fixed, booking, anna, now)!, /has changed/);
 });
 
 test('a copy of a typed code holds as long as the code takes off the same, and applies', () => {
   const used = newDiscountCode({ code: 'A', percentage: 10 });
   const cases: [now: Partial<DiscountCode>, problem: RegExp | null][] = [
     [{ name: 'Another name' }, null],
-    [{ percentage: 5 }, /No code found/],
-    [{ type: 'fixed', fixedDiscount: 10 }, /No code found/],
-    [{ code: 'B' }, /No code found/],
-    [{ onlyGroup: 'team' }, /not in the correct group/],
+    [{ percentage: 5 }, /has changed/],
+    [{ type: 'fixed', fixedDiscount: 10 }, /has changed/],
+    [{ code: 'B' }, /has changed/],
+    [{ onlyGroup: 'team' }, /not in the correct group.*Please take it out\.$/],
   ];
   for (const [changes, problem] of cases) {
     const found = usedDiscountProblem([{ ...used, ...changes }], used, order, anna, now);

@@ -12,7 +12,7 @@ export interface DiscountCode {
   type: 'percentage' | 'fixed';
   fixedDiscount: number | null;
   percentage: number | null;
-  /** The last moment at which it can be typed. */
+  /** The last moment at which it counts. */
   expiryDate: Date | null;
   /** What people type, letter by letter, but for spaces around it. Of two codes with the same text, the first one counts. */
   code: string | null;
@@ -97,11 +97,22 @@ export function isForThing({ restrictedUse, onlyBookable, onlyProduct }: Discoun
 
 export type DiscountAnswer = { code: DiscountCode; message?: undefined } | { code?: undefined; message: string };
 
-const notFound = 'No code found. Please try again';
+/** So ends what members read when they buy with a code that doesn't count any more. Their apps know it by that. */
+export const takeItOut = 'Please take it out.';
+
+/** What they read once their app has taken it out for them; null if something else was the problem. */
+export const withoutCode = (problem: string): string | null =>
+  problem.endsWith(takeItOut) ? problem.replace(takeItOut, 'It was taken out: please look at the new price.') : null;
 
 /** Phones put a space behind a word that they complete, and nobody sees it. */
 export const isSameCode = (one: unknown, other: unknown): boolean =>
   one === other || (typeof one === 'string' && typeof other === 'string' && one.trim() === other.trim());
+
+function typedCode(codes: readonly DiscountCode[], typed: unknown): DiscountCode | undefined {
+  if (typeof typed !== 'string' || !typed.trim()) return undefined;
+  // staff may have added one without the space beside the one that has it
+  return codes.find((one) => one.code === typed) ?? codes.find((one) => isSameCode(one.code, typed));
+}
 
 /** The code that somebody has typed, or why it doesn't apply. */
 export function claimDiscount(
@@ -111,12 +122,12 @@ export function claimDiscount(
   buyer: Buyer,
   now: Date,
 ): DiscountAnswer {
-  const isTyped = typeof typed === 'string' && !!typed.trim();
-  // staff may have added one without the space beside the one that has it
-  const code = isTyped ? (codes.find((one) => one.code === typed) ?? codes.find((one) => isSameCode(one.code, typed))) : undefined;
-  const message = code ? discountProblem(code, place, buyer, now) : notFound;
-  return code && !message ? { code } : { message: message! };
+  const code = typedCode(codes, typed);
+  const problem = code ? discountProblem(code, place, buyer, now) : 'No code found.';
+  return code && !problem ? { code } : { message: `${problem} Please try again` };
 }
+
+const hasExpired = ({ expiryDate }: DiscountCode, now: Date) => !!expiryDate && expiryDate < now;
 
 /** The first reason why a typed code doesn't apply, as its buyer reads it, or null. */
 function discountProblem(code: DiscountCode, place: DiscountPlace, buyer: Buyer, now: Date): string | null {
@@ -125,11 +136,10 @@ function discountProblem(code: DiscountCode, place: DiscountPlace, buyer: Buyer,
     [code.singleUse && buyer.hasUsed?.(code), 'You have used this code already.'],
     ...placeReasons(code, place),
     [code.onlyGroup && !isInGroup(code.onlyGroup, buyer.groups), 'You are not in the correct group to use this code.'],
-    [code.expiryDate && code.expiryDate < now, 'This code has expired.'],
+    [hasExpired(code, now), 'This code has expired.'],
     [code.onlyUid && code.onlyUid !== buyer.uid, 'This code is designated for use only by another user.'],
   ];
-  const found = reasons.find(([applies]) => applies);
-  return found ? `${found[1]} Please try again` : null;
+  return reasons.find(([applies]) => applies)?.[1] ?? null;
 }
 
 function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode, place: DiscountPlace): [unknown, string][] {
@@ -156,18 +166,16 @@ function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode
 const takesAll = ({ type, percentage }: DiscountCode): boolean => type !== 'fixed' && (percentage ?? 0) >= 100;
 
 /** The codes that apply by themselves: limited to this person or a group of theirs, and to this product or bookable. */
-function automaticDiscounts(codes: readonly DiscountCode[], place: DiscountPlace, { uid, groups }: Buyer): DiscountCode[] {
+function automaticDiscounts(codes: readonly DiscountCode[], place: DiscountPlace, { uid, groups }: Buyer, now: Date): DiscountCode[] {
   if (place.kind === 'order') return [];
   const only = place.kind === 'bookable' ? 'onlyBookable' : 'onlyProduct';
   const isTheirs = ({ onlyUid, onlyGroup }: DiscountCode) => onlyUid === uid || (!!onlyGroup && isInGroup(onlyGroup, groups));
-  return codes.filter((code) => code.autoApply && code[only] === place.id && isTheirs(code));
+  return codes.filter((code) => code.autoApply && code[only] === place.id && isTheirs(code) && !hasExpired(code, now));
 }
 
-/**
- * Of the codes that apply by themselves, one that takes off everything, or else the first. Expiry and other limits are checked elsewhere.
- */
-export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, buyer: Buyer): DiscountCode | null {
-  const own = automaticDiscounts(codes, place, buyer);
+/** Of the codes that apply by themselves, one that takes off everything, or else the first. Limits of typed codes don't count for them. */
+export function automaticDiscount(codes: readonly DiscountCode[], place: DiscountPlace, buyer: Buyer, now: Date): DiscountCode | null {
+  const own = automaticDiscounts(codes, place, buyer, now);
   return own.find(takesAll) ?? own[0] ?? null;
 }
 
@@ -186,11 +194,13 @@ export function usedDiscountProblem(
   // compared as text, a list that holds "fixed" would pass for it, and then take off percent
   const takesTheSame = (code: DiscountCode | undefined) =>
     !!code && code.type === used.type && discountAmount(code) === discountAmount(used) && isForMember(code) === isForMember(used);
-  const own = automaticDiscounts(codes, place, buyer);
+  const own = automaticDiscounts(codes, place, buyer, now);
   // who could have it for nothing may go on with what a cart or an open form has had before
   if (own.some(takesAll) ? own.some(takesTheSame) : takesTheSame(own[0])) return null;
-  const { code, message } = claimDiscount(codes, used.code, place, buyer, now);
-  return message ?? (takesTheSame(code) ? null : notFound);
+  const code = typedCode(codes, used.code);
+  const problem = code && discountProblem(code, place, buyer, now);
+  if (!problem && takesTheSame(code)) return null;
+  return `${problem ?? 'This discount code has changed or ended.'} ${takeItOut}`;
 }
 
 /**

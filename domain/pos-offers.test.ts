@@ -19,6 +19,7 @@ test('only a code for this person or a segment of theirs, and for this very thin
   const cases: [its: Partial<DiscountCode>, mug: number, yoga: number][] = [
     [{ onlyUid: 'ann', onlyProduct: 'mug' }, 10, 20],
     [{ onlyUid: 'ann' }, 20, 20],
+    [{ onlyUid: 'ann', onlyProduct: 'mug', expiryDate: new Date(Date.now() - 1) }, 20, 20],
     [{ onlyUid: 'ben', onlyProduct: 'mug' }, 20, 20],
     [{ onlyGroup: 'regulars', onlyBookable: 'yoga' }, 20, 10],
     [{ onlyGroup: 'all', onlyBookable: 'yoga' }, 20, 20],

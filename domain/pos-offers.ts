@@ -17,6 +17,7 @@ export function withAutomaticCode<L extends ProductLine | BookingLine>(
   codes: readonly DiscountCode[],
   buyer: Buyer,
   lines: readonly (ProductLine | BookingLine)[] = [],
+  now = new Date(),
 ): L {
   if (line.rewardActive || (line.discountActive && !line.automatic)) return line;
   const isFriends = isPlaceOfFriend(line, lines);
@@ -24,7 +25,7 @@ export function withAutomaticCode<L extends ProductLine | BookingLine>(
     // At the till, a code for everybody is one that staff pick
     return (code.onlyGroup !== 'all' || code.onlyUid === buyer.uid) && !(isFriends && isForMember(code));
   });
-  const code = automaticDiscount(own, thingOf(line), buyer);
+  const code = automaticDiscount(own, thingOf(line), buyer, now);
   return textOf(code) === textOf(line.discountActive) ? line : withCode(line, code, !!code);
 }
 

@@ -183,7 +183,7 @@ journey('two classes are merged: everybody keeps the date that they have booked,
   await until(() => documents.read('bookings/late')!['bookableId'] === 'Pilates');
   assert.deepEqual(
     datesOf(documents.read(`${bookablesPath}/Pilates`) as BookableRecord).map(({ id }) => id),
-    ['early', 'late'],
+    ['early', 'empty', 'late'],
   );
   await anna.tap('Pay $20');
   await anna.see("This can't be booked any more.");

@@ -20,7 +20,11 @@ export type KeepsOwn<T = Data> = (item: T, target: T | null, moves: boolean) => 
 /** What a copy needs from elsewhere before it is stored. Its item has the copy's id by then. */
 export type MadeForCopy<T = Data> = (item: T, target: T | null, moves: boolean) => Promise<Partial<T>>;
 
+/** Asks about people whom the target can't keep. Where it gives false, nothing is merged. */
+export type AskedBefore<T = Data> = (item: T, target: T) => Promise<boolean>;
+
 interface Copying {
+  asks?: AskedBefore;
   keeps?: KeepsOwn;
   made?: MadeForCopy;
   /** "price and text": what staff read that the target loses. */
@@ -54,7 +58,7 @@ export class MergeAssetService {
     type: string,
     path: string,
     nameField: string,
-    { keeps, made, replaces }: Copying = {},
+    { asks, keeps, made, replaces }: Copying = {},
   ): Promise<void> {
     const kind = kindIn(path.slice(0, -1));
     if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${kind} in the collection to merge.`, 2000, 'middle');
@@ -77,6 +81,7 @@ export class MergeAssetService {
       ],
     });
     if (role !== 'merge' && role !== 'delete') return;
+    if (asks && !(await asks(item, target))) return;
 
     const moves = role === 'delete';
     const own = { id: target.id, [nameField]: target[nameField] };

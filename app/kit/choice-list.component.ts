@@ -1,6 +1,7 @@
 import { Component, ElementRef, afterNextRender, computed, inject, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Choice } from './field-rows';
+import { tickIcon } from './tick-icon';
 
 /** What there is to choose from, for a thumb and for the arrow keys. */
 @Component({
@@ -20,7 +21,7 @@ import type { Choice } from './field-rows';
         (keydown.arrowUp)="step($event, 'previousElementSibling')"
       >
         {{ choice.label }}
-        <ion-icon [name]="on ? 'checkmark-circle' : 'ellipse-outline'" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
+        <ion-icon [name]="tickIcon(on, several())" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
       </button>
     } @empty {
       <p class="muted">{{ none() }}</p>
@@ -77,6 +78,7 @@ export class ChoiceListComponent {
   readonly none = input('None');
   readonly choose = output<Choice>();
 
+  protected readonly tickIcon = tickIcon;
   /** Tab leads to what is chosen, and the arrow keys to the others. */
   protected readonly entry = computed(() => this.choices().find((choice) => this.isChosen(choice)) ?? this.choices()[0]);
 

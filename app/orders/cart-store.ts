@@ -1,4 +1,5 @@
 import { cartPath, choiceOf, withMore } from '#domain/cart';
+import type { DiscountCode } from '#domain/discounts';
 import type { CartLineRecord } from '#domain/orders';
 import { linePrice } from '#domain/orders';
 import type { Database } from '../platform/documents/database';
@@ -28,12 +29,15 @@ export class CartStore {
     });
   }
 
+  setQuantity = (uid: string, line: CartLineRecord, quantity: number) => this.change(uid, line, { quantity });
+  setCode = (uid: string, line: CartLineRecord, discountActive: DiscountCode | null) => this.change(uid, line, { discountActive });
+
   /** The price follows. */
-  setQuantity(uid: string, { id }: CartLineRecord, quantity: number): Promise<void> {
+  private change(uid: string, { id }: CartLineRecord, changes: Partial<CartLineRecord>): Promise<void> {
     const path = `${cartPath(uid)}/${id}`;
     return this.database.transaction(async (transaction) => {
       const now = await transaction.get<CartLineRecord>(path);
-      if (now) transaction.update(path, { quantity, ...linePrice({ ...now, quantity }) });
+      if (now) transaction.update(path, { ...changes, ...linePrice({ ...now, ...changes }) });
     });
   }
 }

@@ -1,6 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { cardFees } from '#domain/checkout';
+import { withoutCode } from '#domain/discounts';
 import { round, sum, toCents } from '#domain/money';
 import { type OrderRecord, lineTax, newOrder } from '#domain/orders';
 import { cardMethod } from '#domain/payments';
@@ -150,6 +151,11 @@ export class CheckoutService {
   }
 
   private async handleOrderError(order: OrderRecord, problem: string): Promise<void> {
+    const isOut = withoutCode(problem);
+    if (isOut) {
+      const isSaved = await this.feedback.saved(this.overlays.busy(() => this.orders.takeOutCode(problem)));
+      return isSaved ? this.feedback.presentAlert('Discount', null, isOut) : undefined;
+    }
     if (!problem.startsWith('Someone beat you to it!')) return this.feedback.presentAlert('Error', null, problem);
     const gone = await this.soldOut(order);
     if (!gone) {

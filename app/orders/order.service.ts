@@ -230,6 +230,24 @@ export class OrderService {
   applyRewardToCartItem = (line: CartLineRecord) => this.choose(line, { rewardActive: line.rewardEligible });
   removeRewardClaimFromCartItem = (line: CartLineRecord) => this.choose(line, null);
 
+  /**
+   * Takes out the code for which the backend has refused the order: that of the line which it names, or else that for the whole order.
+   * What applies by itself is asked for again, for all lines, as it often ends for all of them.
+   */
+  async takeOutCode(problem: string): Promise<void> {
+    const discounted = this.cart().filter(({ discountActive }) => discountActive);
+    const isNamed = ({ product }: CartLineRecord) => problem.includes(`"${product.title}"`);
+    if (!discounted.some(isNamed)) return this.activeDiscountCode.set(null);
+    const renewed = discounted.filter((line) => line.discountActive!.autoApply || isNamed(line));
+    await Promise.all(
+      renewed.map(async (line) => {
+        const code = await this.codes.automatic({ kind: 'product', id: line.product.id });
+        await this.store.setCode(this.auth.uid()!, line, code);
+        this.choose(line, null);
+      }),
+    );
+  }
+
   /** Until it is closed. */
   async displayCart(): Promise<void> {
     await this.overlays.openNamed('cart');

@@ -29,7 +29,7 @@ export function addCheckout({ clock, documents, functions }: Business) {
       path: 'stripeExpressApp/discounts/automatic',
       who: 'member',
       run: ({ caller, body }) => ({
-        code: automaticDiscount(checkoutSettings(documents).discountCodes, placeIn(body), buyer(documents, caller!.uid)),
+        code: automaticDiscount(checkoutSettings(documents).discountCodes, placeIn(body), buyer(documents, caller!.uid), clock.now()),
       }),
     },
   );

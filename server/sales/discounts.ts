@@ -1,25 +1,22 @@
 /** What members needn't pay: by a discount code, or by a reward, which costs them stamps. Never by both. */
 
 import { type BookingRecord, claimable } from '#domain/bookings';
-import type { DiscountCode, DiscountPlace } from '#domain/discounts';
-import { textOf } from '#domain/encoding';
+import { type DiscountCode, type DiscountPlace, takeItOut } from '#domain/discounts';
 import type { CartLineRecord, OrderRecord, SoldProduct } from '#domain/orders';
 import type { Claim } from '#domain/rewards';
 import { refuse } from '../documents/guards.ts';
 import type { MemberSale } from './member-sale.ts';
 import type { Offer } from './places.ts';
 
-/** Returns the reward that pays for a line of an order. `stored` is the line as it is in the cart. */
-export function judgeLineDiscount(sale: MemberSale, line: CartLineRecord, stored: CartLineRecord, product: SoldProduct): Claim | null {
+/** Returns the reward that pays for a line of an order. */
+export function judgeLineDiscount(sale: MemberSale, line: CartLineRecord, quantity: number, product: SoldProduct): Claim | null {
   const { discountActive: code, rewardActive: reward } = line;
   const problem = codeProblem(sale, code, { kind: 'product', id: product.id });
-  // the code was in the cart already, so the message is about the line
-  const hasEnded = problem && textOf(code) === textOf(stored.discountActive);
-  if (hasEnded) refuse(`The discount on "${product.title}" has ended. Please change its quantity, or put it into your cart again.`);
-  if (problem) refuse(problem);
+  // whatever has become of the code, the buyer has to know which line it is
+  if (problem) refuse(problem.endsWith(takeItOut) ? `The discount on "${product.title}" has ended. ${takeItOut}` : problem);
   if (!reward) return null;
   if (code) refuse(besideReward);
-  return sale.claim({ assetType: 'product', assetId: product.id }, product, reward, stored.quantity);
+  return sale.claim({ assetType: 'product', assetId: product.id }, product, reward, quantity);
 }
 
 /** Returns the code for the whole order. */

@@ -39,7 +39,7 @@ function judgeLine(sale: MemberSale, line: CartLineRecord) {
   // the price that the buyer saw when the payment began
   const { product } = reserved && reserved.product.price === line.product?.price ? reserved : stored;
   judgeChoice(sale, product, quantity, !!reserved);
-  const claim = judgeLineDiscount(sale, line, stored, product);
+  const claim = judgeLineDiscount(sale, line, quantity, product);
   const priced = { ...stored, product: { ...product, ...claimTerms(claim, quantity) }, discountActive, rewardActive };
   const price = linePrice(priced);
   const tax = lineTax({ product, price: price.price }, sale.taxRate);

@@ -126,8 +126,8 @@ test('members order for what it costs, paid or not, and in both copies', async (
     ['paid too little', { price: 20.9, ...(await stripe(20)) }, /more than what was paid/],
     ['paid with what staff have charged', { price: 20.9, ...(await stripe(20.9, sam)) }, /no such payment/],
     ['unpaid beside a payment', { paymentIntentId: await business.pay(anna, 20) }, /Only staff/],
-    ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /No code found/],
-    ['with a code that is none', { discountCode: true }, /No code found/],
+    ['with an invented code', { price: 0, discountCode: newDiscountCode({ percentage: 100 }) }, /code has changed/],
+    ['with a code that is none', { discountCode: true }, /code has changed/],
     ['with the code of a product', { price: 10, discountCode: half }, /individual products/],
     ['with two codes', { price: 9, discountCode: ten, cart: [{ ...line, discountActive: half }] }, /no other discount/],
     ['sent for nothing', { price: 20, shippingMethod: { id: 'post', price: 0 } }, /costs \$27 now/],
@@ -271,10 +271,10 @@ test('codes are not found by writing them into records', async () => {
   const { business, database, put, order } = context;
   const write = async (code: string) => store(database, 'orders', await order({ price: 0, discountCode: newDiscountCode({ code }) }));
   await put({ id: 'mat' });
-  for (let i = 0; i < 10; i++) await assert.rejects(write(`TEN${i}`), /No code found/);
+  for (let i = 0; i < 10; i++) await assert.rejects(write(`TEN${i}`), /code has changed/);
   await assert.rejects(write('TEN'), /too many tries/);
   business.clock.move({ minutes: 16 });
-  await assert.rejects(write('TEN'), /No code found/, 'it takes off something else');
+  await assert.rejects(write('TEN'), /code has changed/, 'it takes off something else');
 });
 
 test('a claim pays for an order or a booking, and takes what it costs', async () => {
@@ -701,7 +701,7 @@ test('members book for what it costs, and change what the terms allow', async ()
     ['with a reader, beside a payment that is none', book('advice', 'talk', 30, { ...reader, paymentIntentId: 'pi_1' }), /no such payment/],
     ['with a reader, beside a charge that is none', book('advice', 'talk', 30, { ...reader, chargeId: 'ch_1' }), /no such payment/],
     ['in cash, beside a payment', book('advice', 'talk', 30, { ...cash, paymentIntentId: 'pi_1' }), /not been paid by card/],
-    ['with a code that is none', book('advice', 'talk', 30, { activeDiscountCode: [1] }), /No code found/],
+    ['with a code that is none', book('advice', 'talk', 30, { activeDiscountCode: [1] }), /code has changed/],
     ['of what is not offered', book('yoga', 'sun', 0), /can't be booked/],
   ];
   for (const [name, record, sentence] of refused) {
@@ -854,7 +854,7 @@ test('nobody gets more than they have paid for, in whatever order and form they 
         await put(mat, { quantity: 100 });
         await store(database, 'orders', await order({ price: 1900, discountCode: { ...fixed, type: ['fixed'] } }));
       },
-      /No code found/,
+      /code has changed/,
     ],
     [
       'an order and a booking with one payment',

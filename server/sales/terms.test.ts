@@ -189,7 +189,7 @@ test('a code for a group pays for the one who is in it, and a reward for all tha
     activeDiscountCode,
   });
   await assert.rejects(store(database, 'bookings', book(members!, 0)), /costs \$60 now/);
-  await assert.rejects(store(database, 'bookings', book({ ...members!, onlyGroup: null }, 0)), /No code found/);
+  await assert.rejects(store(database, 'bookings', book({ ...members!, onlyGroup: null }, 0)), /code has changed/);
   await store(database, 'bookings', book(members!, 60));
   await store(database, 'bookings', book(friends!, 0));
 

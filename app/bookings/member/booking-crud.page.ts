@@ -15,7 +15,7 @@ import { itemsOf } from '#domain/bookables';
 import { type BookingRecord, asksNumber, bookingTitle, claimsFor, gone, mostPlaces } from '#domain/bookings';
 import { placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
-import type { DiscountCode } from '#domain/discounts';
+import { type DiscountCode, withoutCode } from '#domain/discounts';
 import { textOf } from '#domain/encoding';
 import { placeText } from '#domain/locations';
 import { round, sum, toCents } from '#domain/money';
@@ -141,7 +141,7 @@ export class BookingCrud {
       const held = visit === this.firstVisit ? this.chosen.bookable() : null;
       const [bookable, code] = await Promise.all([
         held?.id === bookableId ? held : this.stored(bookableId),
-        this.codes.automatic({ kind: 'bookable', id: bookableId }).catch((error: unknown) => void console.error(error)),
+        this.automaticCode(bookableId),
       ]);
       if (code) this.activeDiscountCode.update((typed) => typed ?? code);
       const found = bookable ? items.flatMap((id) => itemsOf(bookable).find((item) => item.id === id) ?? []) : [];
@@ -299,6 +299,12 @@ export class BookingCrud {
     this.rewardProgramActive.update((active) => !active);
   }
 
+  private readonly automaticCode = (id: string) =>
+    this.codes.automatic({ kind: 'bookable', id }).catch((error: unknown) => {
+      console.error(error);
+      return null;
+    });
+
   private readonly stored = (id: string) =>
     leanBookable(this.database, id)
       .get()
@@ -332,7 +338,9 @@ export class BookingCrud {
   private async handleRefusal(problem: string): Promise<void> {
     const now = await fresh(this.selection()!, this.choices().number, this.backend).catch((error: unknown) => void console.error(error));
     if (now) this.selection.set(now);
-    await this.feedback.presentAlert("O'Oh!", '', problem);
+    const isOut = withoutCode(problem);
+    if (isOut) this.activeDiscountCode.set(await this.automaticCode(this.bookable()!.id));
+    await this.feedback.presentAlert("O'Oh!", '', isOut ?? problem);
   }
 
   private isBooking = false;

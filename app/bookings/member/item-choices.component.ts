@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookableItem } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { tickIcon } from '../../kit/tick-icon';
 import { type ItemChoice, underDays } from './item-choices';
 
 /** What there is to book. Each line is one thing to press: it is chosen, or opens the booking that this person has of it. */
@@ -39,7 +40,7 @@ import { type ItemChoice, underDays } from './item-choices';
                       {{ booking.status === 'confirmed' ? 'Booked.' : 'Waitlisted.' }}
                     </span>
                   }
-                  @if (choice.places) {
+                  @if (choice.places && !(booking && choice.isTaken)) {
                     <span [class.taken]="choice.isTaken">{{ choice.places }}</span>
                   }
                   @if (!booking && choice.price) {
@@ -50,7 +51,7 @@ import { type ItemChoice, underDays } from './item-choices';
               @if (booking) {
                 <ion-icon name="chevron-forward" color="medium" aria-hidden="true" />
               } @else {
-                <ion-icon [name]="on ? 'checkmark-circle' : 'ellipse-outline'" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
+                <ion-icon [name]="tickIcon(on, several())" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
               }
             </button>
             @if (item.description) {
@@ -79,6 +80,7 @@ export class ItemChoicesComponent {
   readonly choose = output<BookableItem>();
   readonly open = output<BookingRecord>();
 
+  protected readonly tickIcon = tickIcon;
   protected readonly days = computed(() => underDays(this.choices()));
 
   protected explain({ name, description }: BookableItem) {

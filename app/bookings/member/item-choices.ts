@@ -1,6 +1,6 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
 import { isStillOffered } from '#domain/bookings';
-import { placesLeft } from '#domain/capacity';
+import { hasWaitingList, placesLeft } from '#domain/capacity';
 import { byStart } from '#domain/class-rules';
 import { dateText } from '#domain/dates';
 
@@ -59,12 +59,14 @@ function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: 
 /** With all places taken it can still be chosen: whoever books then waits for one. */
 function classOn(bookable: BookableRecord, item: BookableItem, zone: string, now: Date, costs: Costs): ItemChoice {
   const left = shownPlaces(bookable, item);
+  const isFull = hasWaitingList(bookable, item) && !placesLeft(item);
+  const places = left === null ? undefined : `${left} ${left === 1 ? 'spot' : 'spots'} left`;
   return {
     item,
     day: bookable.hideDayDividers ? '' : dateText(item.startTime, zone, 'day', now),
     time: dateText(item.startTime, zone, bookable.hideDayDividers ? undefined : 'time', now),
-    places: item.full ? 'not available' : left === null ? undefined : `${left} ${left === 1 ? 'spot' : 'spots'} left`,
-    isTaken: !!item.full || left === 0,
+    places: item.full ? 'not available' : isFull ? 'Full, join the waitlist' : places,
+    isTaken: !!item.full || isFull || left === 0,
     price: item.full ? undefined : costs(item.price),
     disabled: !!item.full,
   };

@@ -1,9 +1,11 @@
-import { type BookableGroupRecord, type BookableRecord, newBookableCollection } from '#domain/bookables';
-import { datesInPlaceOf } from '#domain/class-rules';
+import { type BookableGroupRecord, type BookableRecord, itemsOf, newBookableCollection } from '#domain/bookables';
+import { classInPlaceOf } from '#domain/class-rules';
 import { features } from '#domain/collections';
+import { deviceZone } from '#domain/home-zone';
 import { collectionHelp } from '../../kit/collections/collection-help';
 import { type CollectionPages, aboutRows } from '../../kit/collections/collection-pages';
 import { restrictLines } from '../../kit/restrict-tab.component';
+import { callingOff } from './calling-off';
 
 const { collection, ...help } = collectionHelp('bookable', 'bookables');
 
@@ -13,10 +15,12 @@ export const bookableCollections: CollectionPages<BookableGroupRecord, BookableR
   changeType: 'bookableGroups',
   saved: 'Saved Collection',
   itemType: 'bookable',
-  keeps(bookable, target) {
-    const { type, recurringOptions } = bookable;
-    if (type !== 'recurring' || target?.type !== 'recurring') return {};
-    return { recurringOptions: { ...recurringOptions, bookableItems: datesInPlaceOf(recurringOptions.bookableItems, target) } };
+  keeps: (bookable, target) => (bookable.type === 'recurring' && target?.type === 'recurring' ? classInPlaceOf(bookable, target) : {}),
+  asks() {
+    const callOff = callingOff();
+    // By its dates: who comes along from the other one keeps their booking
+    return async (bookable, target) =>
+      bookable.type === target.type || !!(await callOff(target, itemsOf(target).map(({ id }) => id), deviceZone())); // prettier-ignore
   },
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows({ picture: 'image' }) },

@@ -55,7 +55,9 @@ export function callingOff() {
     if (!booked.length) return 'kept';
 
     const [date] = dates?.length === 1 ? itemsOf(bookable).filter(({ id }) => id === dates[0]) : [];
-    const what = date ? `${date.name}, ${dateText(date.startTime, zone)}` : dates ? `${bookable.name} on these dates` : bookable.name;
+    const isAll = !dates || dates.length === itemsOf(bookable).length;
+    const several = isAll ? bookable.name : `${bookable.name} on these dates`;
+    const what = date?.startTime ? `${date.name}, ${dateText(date.startTime, zone)}` : several;
     const { role } = await overlays.ask({
       header: peopleHaveBooked(booked),
       subHeader: what,

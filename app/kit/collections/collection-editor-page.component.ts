@@ -50,7 +50,12 @@ export class CollectionEditorPage {
   private readonly merging = inject(MergeAssetService);
   private readonly router = inject(Router);
   protected readonly pages = inject(COLLECTION_PAGES);
-  private readonly copying = { keeps: this.pages.keeps, replaces: this.pages.replaces, made: this.pages.made?.() };
+  private readonly copying = {
+    asks: this.pages.asks?.(),
+    keeps: this.pages.keeps,
+    replaces: this.pages.replaces,
+    made: this.pages.made?.(),
+  };
   protected readonly title = `${this.pages.singular} Collection`;
   protected readonly helpId = `${this.pages.help.id}-collection-helper-modal`;
 

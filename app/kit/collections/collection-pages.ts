@@ -1,7 +1,7 @@
 import { InjectionToken, type Provider } from '@angular/core';
 import type { CollectionFeature } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import type { KeepsOwn, MadeForCopy } from '../../core/merge-asset.service';
+import type { AskedBefore, KeepsOwn, MadeForCopy } from '../../core/merge-asset.service';
 import type { Help } from '../editor-help.modal';
 import type { EditorTab, FieldRow } from '../field-rows';
 
@@ -34,6 +34,8 @@ export interface CollectionPages<C extends Data = Data, I extends Data = Data> e
   keeps?: KeepsOwn<I>;
   /** "price and text": what staff read that merging replaces. */
   replaces?: string;
+  /** Gives merging what it asks first. Runs while the page is made. */
+  asks?: () => AskedBefore<I>;
   /** Gives both what their copy needs from elsewhere. Runs while the page is made. */
   made?: () => MadeForCopy<I>;
   /** Names of items are shown with capital letters, as those of collections are. */

@@ -16,6 +16,7 @@ import { live } from '../../core/live';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { DATABASE } from '../../platform/hosts';
 import { ModalHeaderComponent } from '../modal-header.component';
+import { tickIcon } from '../tick-icon';
 import { LinkOptionsPopover } from './link-options.popover';
 
 /** One page that can be ticked. */
@@ -134,7 +135,7 @@ interface Row {
             <small>{{ entry.note }}</small>
           }
         </span>
-        <ion-icon [name]="on ? 'checkmark-circle' : 'ellipse-outline'" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
+        <ion-icon [name]="tickIcon(on, true)" [color]="on ? 'primary' : 'medium'" aria-hidden="true" />
       </button>
     </ng-template>
   `,
@@ -201,6 +202,7 @@ export class LinkSelectorModal {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly overlays = inject(Overlays);
 
+  protected readonly tickIcon = tickIcon;
   protected readonly pageTemplates = catalogue;
   protected readonly options = signal(newLinkOptions());
   protected readonly selected = signal<ReadonlySet<string>>(new Set());
