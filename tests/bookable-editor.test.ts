@@ -189,4 +189,23 @@ journey('two classes are merged: everybody keeps the date that they have booked,
   await anna.see("This can't be booked any more.");
   await anna.expectProblem(/can't be booked any more/);
   assert.equal(documents.query({ collection: 'bookings', where: [], order: [] }).length, 2);
+
+  // What is no class has no dates for them
+  await documents.write([set(`${bookablesPath}/Party`, { ...newBookable(), id: 'Party', name: 'Party', type: 'event', group: 'all' })]);
+  await sam.see('Party');
+  await sam.page.getByRole('button', { name: 'Merge' }).first().click();
+  await sam.see('Select a bookable to merge "Party" into;');
+  await sam.tap('Pilates');
+  await sam.tap('Merge and Delete');
+  await sam.see('2 people have booked');
+  await sam.tap('Go back');
+  await sam.page.getByRole('button', { name: 'Merge' }).first().click();
+  await sam.tap('Pilates');
+  await sam.tap('Merge and Delete');
+  await sam.tap('Cancel for all');
+  await sam.see('Left for you to do');
+  await sam.tap('OK');
+  await sam.see('Merged and deleted');
+  assert.equal(documents.read(`${bookablesPath}/Pilates`)!['type'], 'event');
+  await until(() => ['early', 'late'].every((id) => documents.read(`bookings/${id}`)!['status'] === 'cancelled'));
 });

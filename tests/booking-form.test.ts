@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { type BookableItem, type BookableRecord, bookablesPath, newAppointmentItem, newBookable, newClassItem } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { checkoutSettingsPath } from '#domain/checkout';
-import { newDiscountCode } from '#domain/discounts';
+import { type DiscountCode, newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
@@ -106,6 +106,30 @@ journey(
     await anna.see('This booking is currently number 1 on the waitlist.');
   },
 );
+
+journey('a code that staff remove leaves the booking, which then costs what it costs without it', async ({ business, person }) => {
+  const codes = (discountCodes: DiscountCode[]) =>
+    business.business.documents.write([
+      { type: 'merge', path: checkoutSettingsPath, data: { allowDiscountBookings: true, discountCodes } },
+    ]);
+  await codes([newDiscountCode({ code: 'HALF', percentage: 50 })]);
+  await offer(business, yoga([{}]));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await anna.tap('Enter code?');
+  await anna.page.locator('ion-alert input').fill('HALF');
+  await anna.tap('Claim');
+  await anna.see('$10 discount applied');
+  await codes([]);
+  await anna.tap('Pay');
+  await anna.see('This discount code has changed or ended. It was taken out: please look at the new price.');
+  await anna.tap('OK');
+  await anna.see('Enter code?');
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await anna.tap('Pay $20');
+  await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
+  assert.partialDeepStrictEqual(all(business, 'bookings'), [{ paymentAmount: 20, activeDiscountCode: null }]);
+});
 
 journey('without card keys, members read where they can book, and staff what is missing', async ({ business, person }) => {
   await business.business.documents.write([{ type: 'delete', path: stripePublishablePath }]);

@@ -368,6 +368,49 @@ journey('what has sold out leaves the cart, and the rest can be ordered', async 
   );
 });
 
+journey('a code that staff change or remove leaves the cart, and the order goes through without it', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/checkout' });
+  const own = ['mat', 'towel'].map((onlyProduct) =>
+    newDiscountCode({ percentage: 50, onlyProduct, onlyUid: member(business), autoApply: true }),
+  );
+  const ten = newDiscountCode({ code: 'TEN', percentage: 10 });
+  await sell(business, { allowedUnpaidOrderingGroups: ['all'], allowDiscountCheckout: true, discountCodes: [...own, ten] });
+  const products = await offer(business, [
+    { id: 'mat', price: 20 },
+    { id: 'towel', price: 10 },
+  ]);
+  await business.business.documents.write(
+    products.map((product, place) => {
+      const line = { ...newLine(product as never, 1), id: product.id, discountActive: own[place]!, price: product.price! / 2 };
+      return set(`${cartPath(member(business))}/${product.id}`, { ...line, discount: line.price });
+    }),
+  );
+  await anna.see('$15');
+  await sell(business, { discountCodes: [{ ...own[1]!, percentage: 20 }, ten] });
+  await anna.tap('Send');
+  await anna.expectProblem(/discount on "mat" has ended/);
+  await anna.see('The discount on "mat" has ended. It was taken out: please look at the new price.');
+  await anna.tap('OK');
+  await anna.see('$28');
+
+  await business.business.documents.write([{ type: 'delete', path: `${cartPath(member(business))}/towel` }]);
+  await anna.tap('Code');
+  await anna.page.locator('ion-alert input').fill('TEN');
+  await anna.tap('Claim');
+  await anna.see('$18');
+  await sell(business, { discountCodes: [{ ...ten, percentage: 5 }] });
+  await anna.tap('Send');
+  await anna.expectProblem(/code has changed/);
+  await anna.see('This discount code has changed or ended. It was taken out: please look at the new price.');
+  await anna.tap('OK');
+  await anna.tap('Send');
+  await anna.isAt('#/thanks?mode=product');
+  assert.deepEqual(
+    all(business, 'orders').map(({ price, discountCode }) => [price, discountCode]),
+    [[20, null]],
+  );
+});
+
 journey('two members want the last ones at the same moment, and one is charged', async ({ business, person }) => {
   await sell(business, { allowedPaidOrderingGroups: ['all'] });
   const people = [await person('member', { at: '#/checkout' }), await person('member', { at: '#/checkout' })];

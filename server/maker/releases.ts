@@ -71,6 +71,10 @@ export const releases: Release[] = [
         announcementNotes:
           'If you have several locations: the till stays where it is while you look at another one on your phone. Choose it on each device, under “Locations”.',
       },
+      {
+        name: 'Codes that apply by themselves expire, too',
+        announcementNotes: 'Until now they went on after their expiry date. Take the date out of a code that should go on.',
+      },
     ],
   },
   {
