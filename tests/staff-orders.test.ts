@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
+import { withElementIds } from '#domain/element-ids';
 import { newShippingMethod } from '#domain/shipping';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
@@ -234,4 +235,25 @@ journey('nobody moves an order back that a colleague has moved on meanwhile', as
   await sam.see('Somebody has moved this on meanwhile.');
   await sam.expectProblem(/moved this on/);
   assert.equal(documents.read('orders/ben')!['status'], 'done');
+});
+
+journey('who looks at the orders of one step goes on seeing them when it is called something else', async (start) => {
+  const { documents } = start.business;
+  const { orders } = await shop(start);
+  await orders('ben');
+  const sam = await start.person('staff', { at: '#/purchases/manager' });
+  await sam.see('Ben Bell');
+  await sam.tap('packed');
+  await sam.seeNoMore('Ben Bell');
+  await sam.tap('new');
+  await sam.see('Ben Bell');
+  const [first, ...others] = withElementIds(documents.read(checkoutSettingsPath)!['orderStatus'] as { name: string }[]);
+  const store = (orderStatus: Data[]) => documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { orderStatus } }]);
+  await store([{ ...first, name: 'received' }, ...others]);
+  await sam.seeNoMore('new');
+  await sam.see('Ben Bell');
+  await sam.tap('done');
+  await sam.seeNoMore('Ben Bell');
+  await store([{ ...first, name: 'received' }, others[0]!]);
+  await sam.see('Ben Bell');
 });

@@ -1,6 +1,6 @@
-import { computed, effect, inject, signal } from '@angular/core';
+import { computed, effect, inject, linkedSignal, signal } from '@angular/core';
 import { type Data, DocumentError } from '#domain/documents';
-import { type StatusStep, type Stepped, nextStatus, statusCounts, stepLists } from '#domain/status-steps';
+import { type StatusStep, type Stepped, nextStatus, renamedSteps, statusCounts, stepLists } from '#domain/status-steps';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { archiving } from '../core/archiving';
@@ -54,7 +54,16 @@ export function statusFlow<K extends Stepped>(kind: K) {
         const named = asked.get('location');
         return auth.userObject() && (named ? locations.standing(named) : auth.getCurrentActiveLocationLid());
       });
-      const status = signal<string | null>(null);
+      /** It follows when staff call the step another name. Without the step, all are shown again. */
+      const status = linkedSignal<readonly StatusStep[] | null, string | null>({
+        source: steps,
+        computation(now, before) {
+          const chosen = before?.value ?? null;
+          if (!chosen || !now) return chosen;
+          const name = new Map(renamedSteps(before!.source, now)).get(chosen) ?? chosen;
+          return [...now, ...more].some((step) => step.name === name) ? name : null;
+        },
+      });
       const limit = signal(part);
       const newest = (at: string) => database.collection<T>(kind).where('location', '==', at).orderBy(time, 'desc');
       const records = live(() => {
