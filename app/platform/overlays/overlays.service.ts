@@ -174,6 +174,7 @@ export class Overlays {
     const { role } = await this.ask({
       header,
       message,
+      cssClass: 'keeps-line-breaks',
       buttons: [
         { text: no, role: 'cancel' },
         { text: yes, role: 'confirm' },
