@@ -69,6 +69,8 @@ export interface BookingRecord {
   paidAt: Date | null;
   /** See `wayToPay`. */
   paymentMethod: string | null;
+  /** See `notPaid`. */
+  notPaidAfterAll?: boolean;
   paymentIntentId: string | null;
   chargeId?: string | null;
   /** With fees. Null where one payment by card covers several bookings. */

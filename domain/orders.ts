@@ -74,6 +74,8 @@ export interface OrderRecord {
   paidAt: Date | null;
   /** See `wayToPay`. */
   paymentType: string | null;
+  /** See `notPaid`. */
+  notPaidAfterAll?: boolean;
   paymentIntentId: string | null;
   chargeId: string | null;
   refundedAmount: number;

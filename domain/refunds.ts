@@ -35,6 +35,21 @@ export function wayBack(kind: Refundable, record: Paid, price: string, card: Pay
   return `Hand over ${price}${method ? ` (${method})` : ''}`;
 }
 
+/** Whether staff can say that it was noted as paid by mistake: no card has paid, and nothing went back yet. */
+export function mayBeMistaken(kind: Refundable, record: Paid): boolean {
+  const { charge, payment, left } = paymentIn(kind, record);
+  return left > 0 && !charge && !payment && !record.refundedAmount;
+}
+
+/**
+ * What a record says from when staff have taken back that it was paid. What they sell at the till opens and earns at once, paid or not: so
+ * `notPaidAfterAll` has it wait from now on, as everything else does.
+ */
+export const notPaid = {
+  orders: { paid: false, paidAt: null, paymentType: null, notPaidAfterAll: true },
+  bookings: { paid: false, paidAt: null, paymentMethod: null, paymentAmount: 0, refundDue: 0, notPaidAfterAll: true },
+} satisfies { orders: Partial<OrderRecord>; bookings: Partial<BookingRecord> };
+
 /** Whether somebody still has to pay for an order. */
 export const owes = ({ paid, price }: Partial<OrderRecord>): boolean => !paid && (price ?? 0) > 0;
 

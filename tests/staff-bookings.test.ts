@@ -60,7 +60,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount: 0 }, anna);
   const card = { number: '4242424242424242', month: 12, year: 2031, code: '123' };
   await business.call('localCards/confirm', { clientSecret: body.setupIntent.client_secret, card });
-  await book('ben', { paid: true });
+  await book('ben', { paid: true, paymentMethod: 'cash', paymentAmount: 20 });
   await book('anna', { uid: anna.uid, status: 'request' });
 
   const sam = await start.person('staff', { at: '#/bookings/manager' });
@@ -107,7 +107,12 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   assert.deepEqual([documents.read(kept), documents.read(own)!['archived']], [null, true]);
   await sam.tap('Back');
   await sam.seeNoMore('Anna Berg');
-  await sam.see('Ben Berg');
+  await sam.tap('Ben Berg');
+  await sam.tap('Not paid after all');
+  await sam.tap('Not paid');
+  await sam.see('Take Payment');
+  await sam.tap('Back');
+  await sam.see('unpaid');
 });
 
 journey('the list of a class opens at the one that is on, by name, and tells people of the same name apart', async (start) => {

@@ -194,6 +194,10 @@ journey('staff take money at the till, and archive what they tick', async (start
   await sam.tap('Ok');
   await sam.see('Payment Type:');
   assert.partialDeepStrictEqual(documents.read('orders/ben'), { paid: true, paymentType: 'cash' });
+  await sam.tap('Not paid after all');
+  await sam.tap('Not paid');
+  await sam.see('Take Payment');
+  assert.partialDeepStrictEqual(documents.read('orders/ben'), { paid: false, paidAt: null, paymentType: null, refundedAmount: 0 });
   await sam.tap('Back');
 
   const archive = async (what: string) => {

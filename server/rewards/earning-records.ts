@@ -38,7 +38,7 @@ interface EarningKind {
     madeAt(record: Data): unknown;
     /** Whether people are in its groups by now. */
     opens(record: Data): boolean;
-    /** From when on it earns, null while nobody knows. What staff sell at the till earns as soon as it opens. */
+    /** From when on it earns, null while nobody knows. What is there at once earns as soon as it opens. */
     earnsFrom(record: Data): Date | null;
   };
   /** Whether it earns anything beside what has earned before, by what `mark` has noted of that. */
@@ -78,6 +78,9 @@ function openGroups(documents: Reader, ids: unknown): string[] {
 const bookableOf = (documents: Reader, { bookableId, bookable }: Data): Data | null =>
   find(documents, features.bookables.items.path, bookableId) ?? (isMap(bookable) ? bookable : null);
 
+/** What staff sell at the till is there at once, paid or not, unless they had noted by mistake that it was paid. */
+const isThereAtOnce = ({ mode, notPaidAfterAll }: Data) => mode === posMode && !notPaidAfterAll;
+
 /** Whether the business has its money for it, or wants none. */
 const isSettled = (paid: unknown, price: unknown) => !!paid || !(amountIn(price) > 0);
 
@@ -95,7 +98,7 @@ export const earningKinds: Record<string, EarningKind> = {
     undone: cameBack,
     waits: {
       madeAt: ({ time }) => time,
-      opens: ({ paid, price, mode }) => mode === posMode || isSettled(paid, price),
+      opens: (order) => isThereAtOnce(order) || isSettled(order['paid'], order['price']),
       earnsFrom: ({ paid, price }) => (isSettled(paid, price) ? fromTheStart : null),
     },
     spent: ({ cart, claimsTaken }) => (claimsTaken ? claimsIn(mapsIn(cart)) : []),
@@ -200,7 +203,7 @@ export const isOpen = ({ undone, waits }: EarningKind, record: Data): boolean =>
 
 /** From when on a record earns, null while nobody knows. */
 export const earnsFrom = (kind: EarningKind, record: Data): Date | null =>
-  !isOpen(kind, record) ? null : !kind.waits || record['mode'] === posMode ? fromTheStart : kind.waits.earnsFrom(record);
+  !isOpen(kind, record) ? null : !kind.waits || isThereAtOnce(record) ? fromTheStart : kind.waits.earnsFrom(record);
 
 /** What a record is worth. What staff sell at the till earns by rules alone. */
 export function actsOf({ acts }: EarningKind, record: Data, documents: Reader): EarningAct[] {

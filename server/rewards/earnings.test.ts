@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { bookablesPath } from '#domain/bookables';
 import type { Data, Write } from '#domain/documents';
+import { notPaid } from '#domain/refunds';
 import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { put, testBusiness } from '../../tests/business.ts';
@@ -130,6 +131,31 @@ test('who is put on the waiting list at the till earns with the place, by the ru
   await business.documents.write([put(`${programsPath}/visits`, program)]);
   assert.deepEqual(await set('bookings/a', { ...booking, mode: 'pos', status: 'request', paid: true }), [0]);
   assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [3, 'guests']);
+});
+
+test('what staff sell at the till is there at once, until they say that it is not paid after all', async () => {
+  await using business = await studio();
+  const { documents, clock, set, settled, order, booking, uid } = business;
+  const rule = (earnerAssetType: 'product' | 'bookable', selectedAssetId: string) =>
+    ({ ...newRule('earner'), earnerAssetType, selectedAssetId, earns: 2 }) as const;
+  const program = { ...newRewardProgram(), rewardProgramAssetConfigs: [rule('product', 'course'), rule('bookable', 'yoga')] };
+  await documents.write([put(`${programsPath}/visits`, program), put(`${programsPath}/cups`, newRewardProgram())]);
+  const cart = [...order.cart, { product: { id: 'mug', rewardCost: 3 }, quantity: 1, rewardActive: 'cups' }];
+  const sold = { ...order, cart, mode: 'pos', paid: true, paymentType: 'cash', claimsTaken: true };
+  assert.deepEqual(await set('orders/a', sold), [2, 'course']);
+  assert.deepEqual(await set('orders/a', notPaid.orders), [0]);
+  assert.deepEqual(await set('orders/a', { paid: true, paymentType: 'cash' }), [2, 'course']);
+  assert.equal(documents.read(balancesPath(uid))!['cups'], undefined, 'the points that it cost stay taken');
+  assert.deepEqual(await set('orders/a', { refundedAmount: 50 }), [0]);
+  assert.equal(documents.read(balancesPath(uid))!['cups'], 3);
+  assert.deepEqual(await set('orders/later', { ...sold, paid: false, paymentType: null }), [2, 'course'], 'never noted as paid');
+
+  const came = { ...booking, mode: 'pos', status: 'confirmed', paid: true };
+  assert.deepEqual(await set('bookings/a', came), [4, 'course', 'guests']);
+  assert.deepEqual(await set('bookings/a', notPaid.bookings), [2, 'course', 'guests']);
+  clock.move({ hours: 25 });
+  while ((await settled())[0] === 2) await new Promise((done) => setTimeout(done, 5));
+  assert.deepEqual(await set('bookings/a', { paid: true }), [4, 'course', 'guests'], 'once');
 });
 
 test('a refund leaves out what staff have taken from everybody since, once, and takes back all else', async () => {

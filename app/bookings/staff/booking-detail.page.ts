@@ -11,9 +11,10 @@ import { dateText } from '#domain/dates';
 import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
 import { type StripePaymentMethod, countsAsPaid, isByCard, paidNow } from '#domain/payments';
-import { paymentIn } from '#domain/refunds';
+import { mayBeMistaken, paymentIn } from '#domain/refunds';
 import { type RewardProgramRecord, balancesPath, programsPath, rewardLogsPath } from '#domain/rewards';
 import { type UserRecord, hasAccount, nameOf } from '#domain/user-records';
+import { paymentMistake } from '../../checkout/payment-mistake';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
 import { archiving } from '../../core/archiving';
@@ -73,6 +74,7 @@ export class BookingDetail {
   protected readonly statusColors = statusColors;
   protected readonly amountPaid = amountPaid;
   private readonly askPayment = paymentQuestion();
+  protected readonly takePaymentBack = paymentMistake();
   private readonly auth = inject(AuthService);
   private readonly bookables = inject(BookablesService);
   private readonly bookings = inject(BookingService);
@@ -120,6 +122,7 @@ export class BookingDetail {
     return !booking.paid && booking.status !== 'cancelled' && priceOf(booking) > 0 && !booking.refundedAmount;
   });
   protected readonly showMarkPaid = computed(() => this.canPay() && this.booking()!.bookable.allowUserMarkPaid);
+  protected readonly mayBeMistaken = computed(() => mayBeMistaken('bookings', this.booking()!));
   protected readonly showOnBookRoute = computed(() => {
     const { bookable, endTime } = this.booking()!;
     return !!bookable.onBookRoute && !!endTime && endTime > everyMinute();

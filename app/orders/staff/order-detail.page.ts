@@ -9,9 +9,10 @@ import { optionsText } from '#domain/cart';
 import { DocumentError } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
 import { isByCard, paidNow } from '#domain/payments';
-import { hasLeft, mayBeHere, owes, paymentIn } from '#domain/refunds';
+import { hasLeft, mayBeHere, mayBeMistaken, owes, paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
+import { paymentMistake } from '../../checkout/payment-mistake';
 import { paymentQuestion } from '../../checkout/payment-question';
 import { RefundsService } from '../../checkout/refunds.service';
 import { dateWriter } from '../../core/dates';
@@ -66,6 +67,7 @@ export class OrderDetail {
   private readonly overlays = inject(Overlays);
   private readonly refunds = inject(RefundsService);
   private readonly askPayment = paymentQuestion();
+  protected readonly takePaymentBack = paymentMistake();
   private readonly flow = statusFlow('orders');
   protected readonly router = inject(Router);
   protected readonly help = help;
@@ -89,6 +91,7 @@ export class OrderDetail {
     return order.refundedAmount > 0 || !this.returnNextOrderStatus() || hasLeft(order, steps) || this.mayBeHere();
   });
   protected readonly byCard = computed(() => isByCard(this.order()!.paymentType, this.order()!));
+  protected readonly mayBeMistaken = computed(() => mayBeMistaken('orders', this.order()!));
   /** In cents. */
   protected readonly left = computed(() => paymentIn('orders', this.order()!).left);
 
