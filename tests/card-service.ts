@@ -229,7 +229,12 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     if (kind === 'invoices' && act === 'pay') return payInvoice(one(kind, id), body, key);
     if (kind === 'invoices' && act === 'finalize') return Object.assign(one(kind, id), { status: 'open' });
     if (kind === 'payment_methods' && act === 'detach') return Object.assign(one(kind, id), { customer: null });
-    if (kind === 'payment_intents' && act === 'cancel') return Object.assign(one(kind, id), { status: 'canceled' });
+    if (kind === 'payment_intents' && act === 'cancel') {
+      const intent = one(kind, id);
+      if (intent['status'] === 'succeeded')
+        stop(400, { code: 'payment_intent_unexpected_state', message: 'It has a status of succeeded.' });
+      return Object.assign(intent, { status: 'canceled' });
+    }
     if (id === 'create_preview') {
       const subscription = one('subscriptions', body['subscription']);
       return { currency: subscription['currency'], ...invoiceAfter(subscription, body['subscription_details']) };

@@ -123,14 +123,13 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.fill('Note', 'likes tea');
   await staff.tap('Add');
   await staff.tap('Add Card');
-  await staff.tap('Asks first');
+  await staff.tap('No funds');
   await staff.tap('Add Card');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.tap("Yes, it's me");
-  await staff.see('Error processing payment on card.');
+  await staff.see(/Could not add card\.\s+Your card has insufficient funds\./);
   await staff.tap('OK');
-  for (const problem of [/status of 402/, /needs its holder|status: 402/]) await staff.expectProblem(problem);
+  for (const problem of [/status of 402/, /insufficient funds/]) await staff.expectProblem(problem);
   assert.deepEqual([await charges(), records()], [[], []]);
   await staff.see('Mug (1)');
 
@@ -155,6 +154,31 @@ journey('somebody new buys with another card after one that was refused, and not
     all(`users/${uid}/groups`).map(({ id }) => id),
     ['drinkers'],
   );
+});
+
+journey('a card whose bank asks first pays at the till, as soon as its owner says yes', async (start) => {
+  const { all, charges, uid } = await open(start);
+  const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
+  await staff.see('Anna Berg');
+  await addMug(staff);
+  await staff.tap('Step 2');
+  await staff.tap('Add Card');
+  await staff.tap('Asks first');
+  await staff.tap('Add Card');
+  await staff.tap('Step 3');
+  await staff.tap('Submit');
+  await staff.tap("Yes, it's me");
+  await staff.tap("No, it's not");
+  await staff.see(/Error processing payment on card\.\s+We are unable to authenticate your payment method\./);
+  await staff.tap('OK');
+  for (const problem of [/status of 402/, /status of 402/, /unable to authenticate/]) await staff.expectProblem(problem);
+  assert.deepEqual([await charges(), all('orders')], [[], []]);
+
+  await staff.tap('Submit');
+  await staff.tap("Yes, it's me");
+  await staff.see('Transaction Complete');
+  await allDone(start.business);
+  assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
 
 journey('after a lost answer the next customer pays by their own new card, and one that is only saved holds up no sale', async (start) => {
@@ -549,6 +573,12 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   assert.partialDeepStrictEqual(all('formSubmissions'), [{ uid: null, name: 'Bo', formId: 'waiver' }]);
   await staff.tap('OK');
 
+  const { body: asking } = await business.call('stripe/intents/create', { uid, amount: 0 }, owner);
+  const { client_secret: clientSecret } = asking.setupIntent;
+  const card = { number: '4000002760003184', month: 12, year: 2040, code: '123' };
+  await business.call('localCards/confirm', { clientSecret, card });
+  await business.call('localCards/confirm', { clientSecret, approved: true });
+
   // at the counter nobody remembers that she has it
   await staff.open(`#/pos?mode=subscription&uid=${uid}`);
   await staff.tap('Gold');
@@ -556,7 +586,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Step 2');
   await staff.tap('Manage Addresses');
   await staff.tap('12 Long Road');
-  await staff.tap('Charge "visa 4242"');
+  await staff.tap('Charge "visa 3184"');
   await staff.tap('Step 3');
   await staff.tap('Submit');
   await staff.see('They have "gold" already, for $49 each month.');
@@ -564,6 +594,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   assert.deepEqual(await charges(), first);
   await staff.tap('Submit');
   await staff.tap('Sell anyway');
+  await staff.tap("Yes, it's me");
   await staff.see('Transaction Complete');
   assert.deepEqual(await charges(), [[4900, 0], ...first]);
 

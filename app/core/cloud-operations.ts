@@ -38,6 +38,16 @@ interface SubscribedFor {
   ownerAnswers?: true;
 }
 
+export interface PaidAtTill {
+  bookingId?: string;
+  saleId?: string;
+  location?: string | null;
+  /** The card's owner is there, and can answer what its bank asks. */
+  ownerAnswers?: true;
+  /** They have answered, or left. */
+  answered?: true;
+}
+
 export interface GivenRole {
   uid: string;
   role: Role;
@@ -74,13 +84,12 @@ export abstract class CloudOperations {
   subscribe = (uid: string, paymentMethodId: string, planId: string, what: SubscribedFor = {}) =>
     this.card<StripeSubscription & { openPayment?: OpenPayment | null }>('subscribe', { uid, paymentMethodId, planId, ...what });
   refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
-  /** Charges a saved card: once for a `bookingId`, which is paid by it, or for a `saleId` that is stored afterwards. */
-  posPaymentConfirmation = (
-    uid: string,
-    amount: number,
-    paymentMethodId: string,
-    what: { bookingId?: string; saleId?: string; location?: string | null } = {},
-  ) => this.card<{ id: string }>('intents/payment/pos', { uid, amount, paymentMethodId, ...what });
+  /**
+   * Charges a saved card: once for a `bookingId`, which is paid by it, or for a `saleId` that is stored afterwards. With an `openPayment`,
+   * its owner has to pay first.
+   */
+  posPaymentConfirmation = (uid: string, amount: number, paymentMethodId: string, what: PaidAtTill = {}) =>
+    this.card<{ id: string; openPayment?: OpenPayment }>('intents/payment/pos', { uid, amount, paymentMethodId, ...what });
   /** Calls off a sale that isn't going to be stored. What was charged for it goes back by itself. */
   returnPosPayment = (saleId: string) => this.card('intents/payment/pos/return', { saleId });
 

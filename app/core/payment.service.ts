@@ -9,7 +9,8 @@ import { DATABASE } from '../platform/hosts';
 import { cardImagePath } from '../platform/payments/card-image';
 import { Payments, type SheetOutcome, type SheetRequest } from '../platform/payments/payments';
 import { CloudApi } from './cloud-api';
-import { CloudOperations } from './cloud-operations';
+import type { ApiError } from './cloud-call';
+import { CloudOperations, type PaidAtTill } from './cloud-operations';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 interface PaymentSheetResult {
@@ -96,14 +97,14 @@ export class PaymentService extends CloudOperations {
   }
 
   /**
-   * Subscribes with a saved card of the signed-in person, and gives the subscription's id. Their bank may ask them something first: null
+   * Subscribes with a saved card of somebody who is there, and gives the subscription's id. Their bank may ask them something first: null
    * when they think better of it. Can be called again with the same `recordId`, without paying twice.
    */
   async subscribeHere(
     uid: string,
     cardId: string,
     planId: string,
-    what: { subscribableId: string; recordId: string },
+    what: { subscribableId: string; recordId: string; anyway?: boolean },
   ): Promise<string | null> {
     const ask = () => this.subscribe(uid, cardId, planId, { ...what, ownerAnswers: true });
     const made = await this.overlays.busy(ask);
@@ -117,6 +118,22 @@ export class PaymentService extends CloudOperations {
     if (outcome === 'completed' || (await this.overlays.busy(isPaid))) return made.id;
     await answering;
     return null;
+  }
+
+  /**
+   * Charges a customer's saved card at the till, once, however often that is tried for the same sale. Their bank may ask them something
+   * first, which they answer there. Rejects with what the bank says.
+   */
+  async chargeSaved(uid: string, cents: number, cardId: string, what: PaidAtTill): Promise<{ id: string }> {
+    const ask = (more: PaidAtTill) => this.posPaymentConfirmation(uid, cents, cardId, { ...what, ...more });
+    const { openPayment, ...payment } = await ask({ ownerAnswers: true });
+    if (!openPayment) return payment;
+    const refusal = await this.payments.payWithSaved(this.sheetRequest(openPayment), cardId).then(
+      () => null,
+      (error: unknown) => error,
+    );
+    // the answer to the bank may have been lost, and the card paid all the same
+    return ask({ answered: true }).catch((error: ApiError) => Promise.reject(error.status === 402 && refusal ? refusal : error));
   }
 
   /** Whether the person has paid what was open. */

@@ -14,7 +14,7 @@ import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { hold, mayBeElsewhere } from './other-tabs';
 import { PosTransaction } from './sale';
 import { SoldBefore, firstId } from './sold-before.service';
-import { type Say, plural, stopping } from './stop';
+import { type Say, plural, refused, stopping } from './stop';
 
 interface PaidLines {
   cart: readonly ProductLine[];
@@ -138,9 +138,11 @@ export class SaleService {
     const uid = this.pos.returnUserProperty('uid')!;
     const location = this.auth.getCurrentActiveLocationLid();
     const paid = await this.payments
-      .posPaymentConfirmation(uid, toCents(price), card, { saleId, location })
+      .chargeSaved(uid, toCents(price), card, { saleId, location })
       .catch((error: ApiError) => (error.status === goesOnAsNext ? null : Promise.reject(error)))
-      .catch((error: ApiError) => stopping(error.status === changed ? error.message : 'Error processing payment on card.')(error));
+      .catch((error: ApiError & Error) =>
+        (error.status === changed ? stopping(error.message) : refused('Error processing payment on card.'))(error),
+      );
     if (!paid) return null;
     this.begun.update((begun) => begun && { ...begun, charged: price });
     return this.pos.returnPayment(paid.id);

@@ -23,6 +23,12 @@ export const stopping =
     throw new Stop(message, { ...told, cause: error });
   };
 
+/** The same where a card was refused: its bank's reason stands below. */
+export const refused =
+  (message: string) =>
+  (error: Error): never =>
+    stopping([message, error.message].filter(Boolean).join('\n\n'))(error);
+
 export type Say = (message: string) => void;
 
 export const plural = (things: readonly unknown[]) => (things.length > 1 ? 's' : '');

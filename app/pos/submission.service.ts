@@ -7,7 +7,6 @@ import { newSubmission } from '#domain/forms/form';
 import { type SubscriptionRecord, newSubscription, priceOf } from '#domain/subscriptions';
 import { type UserRecord, toldName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
-import type { ApiError } from '../core/cloud-api';
 import { placeTimeWriter } from '../core/dates';
 import { moneyWriter } from '../core/money';
 import { setCopies } from '../core/update-copies';
@@ -22,7 +21,7 @@ import { PosTransaction } from './sale';
 import { CustomerStepsService } from './customer-steps.service';
 import { SaleService } from './sale.service';
 import { SoldBefore } from './sold-before.service';
-import { type Say, Stop, plural, stopping } from './stop';
+import { type Say, Stop, plural, refused, stopping } from './stop';
 import { Way } from './way';
 
 /** Stores what the till's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
@@ -168,7 +167,7 @@ export class SubmissionService {
         console.error(error);
         failed.push(`Card: ${error.message}`);
       };
-      await customer.addCard().catch(isNeeded ? stopping('Could not add card.') : goOn);
+      await customer.addCard().catch(isNeeded ? refused('Could not add card.') : goOn);
     }
     await this.sale.sell(anyway, say);
     await this.subscribe(twice, say);
@@ -186,10 +185,9 @@ export class SubmissionService {
     }
     say(`Adding subscription${plural(lines)}`);
     for (const line of lines) {
-      await this.submitSubscribe(line, card.id, twice).catch((error: ApiError | DocumentError) => {
-        const isTold = error instanceof DocumentError ? error.code === 'taken' : error.status === 409;
-        return stopping(isTold ? error.message : '', { header: 'Transaction Failed' })(error);
-      });
+      await this.submitSubscribe(line, card.id, twice).catch((error: Error) =>
+        stopping(error.message, { header: 'Transaction Failed' })(error),
+      );
       this.pos.subscribableCart.update((left) => left.filter(({ id }) => id !== line.id));
     }
   }
@@ -198,7 +196,8 @@ export class SubmissionService {
     const { uid, stripeCustomerId: customerId, ...person } = this.pos.customer();
     const planId = plan?.stripePlanId ?? subscribable.stripePlanId;
     const what = { subscribableId: subscribable.id, recordId: id, anyway };
-    const { id: subscriptionId } = await this.payments.subscribe(uid!, cardId, planId, what);
+    const subscriptionId = await this.payments.subscribeHere(uid!, cardId, planId, what);
+    if (!subscriptionId) throw new Error('Their bank was not answered, so nothing was charged.');
     const batch = this.database.batch();
     const record = newSubscription({ uid: uid!, ...person }, subscribable, {
       id,

@@ -78,6 +78,53 @@ test('who leaves the question open pays nothing, and staff can subscribe them wi
   assert.deepEqual([charged(), states()], [[0], ['canceled', 'canceled', 'canceled']]);
 });
 
+test('a bank asks its card holder at the till, who pays once, and for what is sold', async () => {
+  await using business = await studio();
+  const { documents, clock, service, anna, asking, works, charged } = business;
+  const sam = await business.member('staff');
+  const pay = (more: Data, paymentMethodId = asking) =>
+    business.call('stripe/intents/payment/pos', { uid: anna.uid, amount: 3155, paymentMethodId, ...more }, sam);
+  const here = { ownerAnswers: true };
+  const asked = async (more: Data) => {
+    const { body } = await pay({ ...more, ...here });
+    assert.deepEqual([body.status, body.openPayment.amount, body.openPayment.currency], ['requires_action', 3155, 'aud']);
+    return body.id as string;
+  };
+  const later = async (minutes: number) => {
+    clock.move({ minutes });
+    await allDone(business);
+    return charged();
+  };
+  assert.equal((await pay({ saleId: 'mug' })).status, 402, 'an app that was opened before the update');
+
+  const left = await asked({ saleId: 'mug' });
+  assert.equal((await pay({ saleId: 'mug', answered: true })).status, 402);
+  assert.deepEqual([service.one('payment_intents', left)['status'], charged()], ['canceled', []], 'nobody answers it any more');
+  const paymentIntentId = await asked({ saleId: 'mug' });
+  service.pay(paymentIntentId, asking);
+  const again = [await pay({ saleId: 'mug', answered: true }), await pay({ saleId: 'mug', ...here })];
+  assert.deepEqual(again.map(({ body }) => body.id), [paymentIntentId, paymentIntentId]); // prettier-ignore
+  await documents.write([put('orders/mug', { uid: anna.uid, price: 31.55, paymentIntentId })]);
+  service.pay(await asked({ saleId: 'lost' }), asking);
+  const open = await asked({ saleId: 'emptied' });
+  await business.call('stripe/intents/payment/pos/return', { saleId: 'emptied' }, sam);
+  assert.deepEqual(await later(0), [3155, 3155]);
+  assert.equal(service.one('payment_intents', open)['status'], 'canceled');
+  assert.deepEqual(await later(61), [3155, 0], 'nothing came of the second one');
+
+  const book = (id: string) => put(`bookings/${id}`, { uid: anna.uid, status: 'confirmed', paid: false, bookableItem: { price: 31.55 } });
+  await documents.write(['lost', 'cash', 'other'].map(book));
+  const paid = await asked({ bookingId: 'lost' });
+  service.pay(paid, asking);
+  service.pay(await asked({ bookingId: 'cash' }), asking);
+  await documents.write([{ type: 'merge', path: 'bookings/cash', data: { paid: true, paymentMethod: 'cash' } }]);
+  assert.deepEqual(await later(16), [3155, 0, 3155, 0]);
+  assert.partialDeepStrictEqual(documents.read('bookings/lost'), { paid: true, paymentMethod: 'stripe', paymentIntentId: paid });
+  await asked({ bookingId: 'other' });
+  assert.equal((await pay({ bookingId: 'other', ...here }, works)).body.status, 'succeeded', 'another card is quicker');
+  assert.deepEqual(await later(120), [3155, 0, 3155, 0, 3155]);
+});
+
 test('a subscription whose first payment never came holds on to no card and no currency', async () => {
   await using business = await studio();
   const { documents, service, anna, record, planOf, asking, works, subscribe } = business;

@@ -255,10 +255,11 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
   return {
     giveBackUnused,
 
-    async begun(id: string, payment: Pick<CardPayment, 'uid' | 'amount' | 'currency' | 'own'>) {
+    /** Whether its payer makes it themselves: then somebody looks what has become of it. */
+    async begun(id: string, payment: Pick<CardPayment, 'uid' | 'amount' | 'currency' | 'own'>, byPayer = payment.own) {
       const begunAt = clock.now();
       await documents.write([{ type: 'set', path: pathOf(id), data: newPayment({ ...payment, begunAt }) }]);
-      if (payment.own) await lookAgain(id, begunAt);
+      if (byPayer) await lookAgain(id, begunAt);
     },
 
     /** The app says that a payment was made. The provider is asked whether that is true. */

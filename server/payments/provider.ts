@@ -195,6 +195,9 @@ export const isForOwner = (error: unknown): boolean =>
     ),
   );
 
+/** Whoever was asked by their bank has refused, or has left. */
+export const notAnswered = () => new CardProviderError(402, { message: 'The bank hasn’t let this card pay, so nothing was charged.' });
+
 const isUnknown = (error: unknown) => error instanceof CardProviderError && error.raw.code === 'resource_missing';
 
 /** Null for what the account doesn't know. With keys of another account this tells nothing about the earlier one. */

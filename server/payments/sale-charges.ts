@@ -3,9 +3,10 @@ import { fromCents } from '#domain/money';
 import { type Business, CallError } from '../business.ts';
 import { priceText } from '../locations/location-of.ts';
 import { singleFlight } from '../single-flight.ts';
+import { type Charge, type Question, type bankQuestions } from './bank-questions.ts';
 import { atOnce } from './cards.ts';
-import { type Movement, idempotentTransfer } from './idempotent-transfer.ts';
-import { CardProviderError, unlessGone } from './provider.ts';
+import type { Movement, idempotentTransfer } from './idempotent-transfer.ts';
+import { CardProviderError, isForOwner, notAnswered, unlessGone } from './provider.ts';
 import { isUsed, paymentOf, type watchPayments } from './payment-ledger.ts';
 import { unheardCharges } from './unheard-charges.ts';
 
@@ -28,23 +29,25 @@ const goneBack = () => new CallError(410, 'This payment has gone back to the car
  */
 export function saleCharges(
   business: Pick<Business, 'clock' | 'documents' | 'jobs'>,
-  { chargeNow, findCharge }: { chargeNow(body: Data, key: string): Promise<Charged>; findCharge: FindCharge },
+  { chargeNow, findCharge }: { chargeNow: Charge; findCharge: FindCharge },
   payments: ReturnType<typeof watchPayments>,
+  questions: ReturnType<typeof bankQuestions>,
+  once: ReturnType<typeof idempotentTransfer>,
 ) {
   const { clock, documents, jobs } = business;
-  const once = idempotentTransfer(business);
-  const charging = singleFlight<Charged>();
+  const charging = singleFlight<Charged | Question>();
   /** `saleCharges/{id}`: what was charged for a sale, or that it was called off. */
   const pathOf = (id: string) => `saleCharges/${id}`;
-  const begunAt = (id: string) => `cardCharges/sale-${id}`;
+  const nameOf = (id: string) => `sale-${id}`;
+  const begunAt = (id: string) => `cardCharges/${nameOf(id)}`;
 
-  function chargeFor(saleId: string, { uid, amount, currency, paymentMethodId }: Data): Movement<Charged> {
+  function chargeFor(saleId: string, { uid, amount, currency, paymentMethodId }: Data, charge = chargeNow): Movement<Charged> {
     const wanted = { uid, amount, ...(currency && { currency }), paymentMethodId: String(paymentMethodId) };
     const cost = priceText(documents, fromCents(amount), { currency, uid });
     return {
       path: begunAt(saleId),
       wanted,
-      move: (key) => chargeNow(wanted, key),
+      move: (key) => charge(wanted, key),
       find: (key, since) => findCharge(wanted, key, since),
       note: ({ id: paymentIntentId }) => [{ type: 'merge', path: pathOf(saleId), data: { ...wanted, paymentIntentId } }],
       running: 'This is being charged right now.',
@@ -53,12 +56,16 @@ export function saleCharges(
     };
   }
 
+  const settle = (saleId: string) => questions.settle(nameOf(saleId), (wanted, charge) => chargeFor(saleId, wanted, charge));
+
   const giveBack = (id: string) => payments.giveBackUnused(id).catch(unlessGone);
 
-  async function charge(saleId: string, body: Data): Promise<Charged> {
+  async function charge(saleId: string, body: Data): Promise<Charged | Question> {
+    await settle(saleId);
     if (!documents.read(pathOf(saleId)))
       await jobs.schedule({ kind: 'unstored sale', key: saleId, at: new Date(clock.now().getTime() + hour), data: { saleId } });
     const known = documents.read(pathOf(saleId));
+    if (!known && body['answered']) throw notAnswered();
     if (!known) return chargeFirst(saleId, body);
     const { paymentIntentId: id, amount, uid, ended } = known;
     const payment = paymentOf(documents, id);
@@ -70,7 +77,7 @@ export function saleCharges(
     return { id, status: 'succeeded' };
   }
 
-  async function chargeFirst(saleId: string, body: Data): Promise<Charged> {
+  async function chargeFirst(saleId: string, body: Data): Promise<Charged | Question> {
     const paid = await charging(`${saleId} ${body['uid']} ${body['amount']}`, () => {
       const sale = chargeFor(saleId, body);
       const isRepeated = !!documents.read(sale.path);
@@ -83,6 +90,9 @@ export function saleCharges(
             await callOff(saleId);
             throw goneBack();
           }),
+      }).catch((error: unknown) => {
+        if (body['ownerAnswers'] && isForOwner(error)) return questions.ask(nameOf(saleId), body);
+        throw error;
       });
     });
     if (documents.read(pathOf(saleId))?.['ended']) throw goneBack();
@@ -114,6 +124,7 @@ export function saleCharges(
     async ({ saleId }) => {
       const begun = documents.read(begunAt(saleId));
       if (begun) return lookFor({ saleId }, begun);
+      await settle(saleId);
       const id: unknown = documents.read(pathOf(saleId))?.['paymentIntentId'];
       if (typeof id === 'string') await giveBack(id);
     },

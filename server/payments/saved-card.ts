@@ -7,9 +7,10 @@ import { type Business, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { saleEntry } from './sale-history.ts';
 import { currencyOf, priceText } from '../locations/location-of.ts';
+import { type Charge, type Question, bankQuestions } from './bank-questions.ts';
 import { type Cards, atOnce, checkAmount } from './cards.ts';
 import { type Movement, idempotentTransfer } from './idempotent-transfer.ts';
-import { CardProviderError, unlessGone } from './provider.ts';
+import { CardProviderError, isForOwner, notAnswered, unlessGone } from './provider.ts';
 import { type Charged, type FindCharge, saleCharges } from './sale-charges.ts';
 import { gone, saleIn } from './find-sale.ts';
 import { paymentOf, type watchPayments } from './payment-ledger.ts';
@@ -18,16 +19,19 @@ import { unheardCharges } from './unheard-charges.ts';
 const unrecorded = 'unrecorded charge';
 /** By then the provider has answered, or never will. */
 const longestCharge = 2 * 60 * 1000;
+/** By then nobody answers their bank any more. */
+const longestAnswer = 15 * 60 * 1000;
 
 /**
  * Staff charge a customer's saved card: with a `bookingId` for that booking, once; with a `saleId` for a sale that is about to be stored.
  */
 export function savedCardFunctions(
   business: Pick<Business, 'clock' | 'documents' | 'jobs'>,
-  { provider, ensureCustomer }: Cards,
+  cards: Cards,
   payments: ReturnType<typeof watchPayments>,
 ): CloudFunction[] {
   const { clock, documents, jobs } = business;
+  const { provider, ensureCustomer } = cards;
   const once = idempotentTransfer(business);
   const currencyIn = ({ uid, currency = currencyOf(documents, { uid }) }: Data): string => currency;
 
@@ -48,24 +52,26 @@ export function savedCardFunctions(
     return payment;
   };
 
-  /** Charges at once. A card whose bank asks its owner a question is refused, as nobody is there to answer. */
-  async function chargeNow(body: Data, key: string) {
+  /** Charges at once. A card whose bank asks its owner a question is refused. */
+  const chargeNow: Charge = async (body, key) => {
     const payment = await charge(body, key);
     if (payment.status === 'succeeded') return payment;
     await provider(payment.id).closePayment(payment.id);
-    throw new CardProviderError(402, { message: 'This card needs its holder, so nothing was charged.' });
-  }
+    throw new CardProviderError(402, { code: 'authentication_required', message: 'This card needs its holder, so nothing was charged.' });
+  };
 
-  const sales = saleCharges(business, { chargeNow, findCharge }, payments);
+  const questions = bankQuestions(documents, cards, payments, once);
+  const sales = saleCharges(business, { chargeNow, findCharge }, payments, questions, once);
 
   const bookingOf = (id: unknown, uid: unknown) => saleIn(documents, { kind: 'bookings', id, uid });
-  const begunPath = (bookingId: string) => `cardCharges/bookings-${bookingId}`;
+  const nameOf = (bookingId: string) => `bookings-${bookingId}`;
+  const begunPath = (bookingId: string) => `cardCharges/${nameOf(bookingId)}`;
 
   /**
    * Charging a card for a booking. `wanted` has the amount and the card. The booking may be cancelled, deleted or paid otherwise before the
    * provider has answered: then the charge goes back.
    */
-  function chargeFor(record: Owned, wanted: Data, by: string | undefined): Movement<Charged> {
+  function chargeFor(record: Owned, wanted: Data, by: string | undefined, charge = chargeNow): Movement<Charged> {
     const { id, uid } = record;
     const body = { ...wanted, uid, currency: currencyOf(documents, record) };
     const price = fromCents(wanted['amount']);
@@ -78,7 +84,7 @@ export function savedCardFunctions(
     return {
       path: begunPath(id),
       wanted,
-      move: async (key) => kept(await chargeNow(body, key)),
+      move: async (key) => kept(await charge(body, key)),
       find: async (key, since) => kept(await findCharge(body, key, since)),
       note({ id: paymentIntentId }) {
         if (isNoted(paymentIntentId) || isGivenBack(paymentIntentId)) return [];
@@ -97,19 +103,42 @@ export function savedCardFunctions(
 
   const isGivenBack = (id: string) => !!paymentOf(documents, id)?.givenBack;
 
-  const lookFor = unheardCharges(business, once, 'late charge of a booking', ({ id, uid, by }, { amount, paymentMethodId }) =>
-    chargeFor({ ...bookingOf(id, uid), id, uid }, { amount, paymentMethodId }, by),
-  );
+  /** It may have been deleted meanwhile. */
+  const chargeOf = ({ id, uid, by }: Data, { amount, paymentMethodId }: Data, charge?: Charge) =>
+    chargeFor({ ...bookingOf(id, uid), id, uid }, { amount, paymentMethodId }, by, charge);
+  const lookFor = unheardCharges(business, once, 'late charge of a booking', chargeOf);
+  const settle = (id: string) => questions.settle(nameOf(id), (asked, charge) => chargeOf({ ...asked, id }, asked, charge));
+  const lookLater = ({ id, uid }: Owned, by: string, time: number) =>
+    jobs.schedule({ kind: unrecorded, key: id, at: new Date(clock.now().getTime() + time), data: { id, uid, by } });
 
   // The process may end in between, or the answer be lost, and nobody comes back to find out.
   jobs.handle(
     unrecorded,
     async ({ id, uid, by }) => {
       const begun = documents.read(begunPath(id));
-      if (begun) await lookFor({ id, uid, by }, begun);
+      await (begun ? lookFor({ id, uid, by }, begun) : settle(id));
     },
     atOnce,
   );
+
+  async function chargeBooking(bookingId: string, body: Data): Promise<Charged | Question> {
+    const { uid, amount, by } = body;
+    const answered = await settle(bookingId);
+    if (answered) return answered;
+    const record = unpaid(bookingOf(bookingId, uid));
+    if (record.uid !== uid) throw new CallError(400, 'This is the booking of somebody else.');
+    const price: number = record.bookableItem?.price ?? 0;
+    if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${priceText(documents, price, record)}.`);
+    if (body['answered']) throw notAnswered();
+    // Who tries again and again doesn't put off that somebody looks
+    if (!documents.read(begunPath(bookingId))) await lookLater(record, by, longestCharge);
+    const charge = chargeFor(record, { amount, paymentMethodId: String(body['paymentMethodId']) }, by);
+    return once(charge).catch(async (error: unknown) => {
+      if (!body['ownerAnswers'] || !isForOwner(error)) throw error;
+      await lookLater(record, by, longestAnswer);
+      return questions.ask(nameOf(bookingId), { ...body, currency: currencyOf(documents, record) });
+    });
+  }
 
   const ofBooking: CloudFunction = {
     path: 'stripe/intents/payment/pos',
@@ -120,18 +149,9 @@ export function savedCardFunctions(
       const currency = currencyOf(documents, { location: body['location'], uid: caller!.uid });
       if (body['saleId']) return sales.charge(idIn(body['saleId']), { ...body, currency });
       if (!body['bookingId']) return charge({ ...body, currency });
-      const record = unpaid(bookingOf(idIn(body['bookingId']), body['uid']));
-      const { id, uid, bookableItem } = record;
-      const by = caller!.uid;
-      if (uid !== body['uid']) throw new CallError(400, 'This is the booking of somebody else.');
-      const price: number = bookableItem?.price ?? 0;
-      if (toCents(price) !== amount) throw new CallError(409, `This booking costs ${priceText(documents, price, record)}.`);
-      // Who tries again and again doesn't put off that somebody looks
-      if (!documents.read(begunPath(id)))
-        await jobs.schedule({ kind: unrecorded, key: id, at: new Date(clock.now().getTime() + longestCharge), data: { id, uid, by } });
-      const payment = await once(chargeFor(record, { amount, paymentMethodId: String(body['paymentMethodId']) }, by));
+      const payment = await chargeBooking(idIn(body['bookingId']), { ...body, amount, by: caller!.uid });
       if (!isGivenBack(payment.id)) return payment;
-      const cost = priceText(documents, price, record);
+      const cost = priceText(documents, fromCents(amount), { ...paymentOf(documents, payment.id) });
       throw new CallError(409, `This booking was cancelled, deleted or paid otherwise meanwhile, so ${cost} goes back to the card.`);
     },
   };

@@ -6,6 +6,7 @@ import { doneTo } from '#domain/changes';
 import type { Data } from '#domain/documents';
 import { newOrder } from '#domain/orders';
 import { posMode } from '#domain/pos';
+import { notPaid } from '#domain/refunds';
 import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { put, testBusiness } from '../../tests/business.ts';
 import { allDone } from '../../tests/wait-for-jobs.ts';
@@ -55,6 +56,9 @@ test('the history says who has taken money, given it back or cancelled, once, an
   assert.deepEqual(await told(), ['orders/tea $5 taken']);
 
   const late = { id: 'late', uid: anna.uid };
+  await updateCopies(staff, 'bookings', late, { paid: true, paymentMethod: 'cash', paymentAmount: 18 });
+  await updateCopies(staff, 'bookings', late, notPaid.bookings);
+  assert.deepEqual(await told(), ['bookings/late $18 noted as not paid', 'bookings/late $18 taken']);
   await updateCopies(staff, 'bookings', late, { redeemed: true });
   await updateCopies(staff, 'bookings', late, { paid: true, paymentMethod: 'cash', paymentAmount: 18 });
   const refund = { kind: 'bookings', ...late, refunded: 0, amount: 500 };

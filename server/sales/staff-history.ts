@@ -25,7 +25,8 @@ function notePaid(documents: Documents, kind: 'orders' | 'bookings', change: Gua
   // What comes back out of the archive has its currency already, and was paid long ago
   if (!before && (after['mode'] !== posMode || after['currency'])) return;
   const sale = after as RecordOf<typeof kind>;
-  const amount = kind === 'orders' ? (after['price'] ?? 0) : amountPaid({ ...(after as RecordOf<'bookings'>), paid: true });
+  const paid = after['paid'] ? after : before!;
+  const amount = kind === 'orders' ? (paid['price'] ?? 0) : amountPaid(paid as RecordOf<'bookings'>);
   const operation = after['paid'] ? 'payment' : 'unpaid';
   if (amount > 0) change.write(saleEntry(documents, kind, sale, { by, at: change.time, operation }, amount));
 }

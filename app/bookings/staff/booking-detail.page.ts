@@ -272,9 +272,7 @@ export class BookingDetail {
   private async chargeStripe({ id: cardId }: StripePaymentMethod) {
     const booking = this.booking()!;
     try {
-      await this.overlays.busy(() =>
-        this.payments.posPaymentConfirmation(booking.uid!, toCents(priceOf(booking)), cardId, { bookingId: booking.id }),
-      );
+      await this.overlays.busy(() => this.payments.chargeSaved(booking.uid!, toCents(priceOf(booking)), cardId, { bookingId: booking.id }));
       await this.feedback.presentToast('Booking marked as paid', 1000);
     } catch (failure) {
       console.error(failure);
