@@ -5,7 +5,7 @@ import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';
 import { copy, isMap, put } from '../encoding.ts';
 import { saysYes } from '../queries.ts';
-import { settingOf } from './fields.ts';
+import { holdsNumber, settingOf } from './fields.ts';
 import type { FormField, FormRecord, FormSubmissionRecord, ObjectProperty } from './form.ts';
 import { isDay } from './presentation.ts';
 
@@ -64,11 +64,12 @@ export function withField(submission: FormSubmissionRecord, id: string, change: 
     : submission;
 }
 
-function preset({ type }: FormField, text: string | undefined): unknown {
+function preset(field: FormField, text: string | undefined): unknown {
+  const { type } = field;
   if (!text) return null;
   if (type === 'checkbox_select') return text.split(',');
   if (type === 'toggle') return saysYes(text);
-  if (type === 'input_number' || type === 'range') return Number.isFinite(Number(text)) ? Number(text) : null;
+  if (holdsNumber(field)) return Number.isFinite(Number(text)) ? Number(text) : null;
   return type === 'map' || type === 'array' ? null : text;
 }
 

@@ -122,9 +122,15 @@ export function chosenLabels(field: Pick<Asked, 'type' | 'configurations' | 'val
   return options.length ? chosen.map((value) => options.find(({ id }) => id === value)?.label ?? '') : chosen;
 }
 
-/** What was answered where a form asks for a phone number. */
-export const phoneIn = (fields: readonly Pick<Asked, 'value' | 'configurations'>[]): unknown =>
-  fields.find(({ value, configurations }) => value && returnConfigurationValueByKey('phone', configurations))?.value;
+/** A phone number is a text: a number has neither the 0 nor the + that it begins with. */
+export const holdsNumber = (field: Pick<Asked, 'type'> & Partial<Pick<Asked, 'configurations'>>): boolean =>
+  field.type === 'range' || (field.type === 'input_number' && !returnConfigurationValueByKey('phone', field.configurations));
+
+/** What was answered where a form asks for a phone number. Older answers are numbers, which may lead to somebody else. */
+export function phoneIn(fields: readonly Pick<Asked, 'value' | 'configurations'>[]): string | null {
+  const asked = fields.find(({ value, configurations }) => value && returnConfigurationValueByKey('phone', configurations));
+  return typeof asked?.value === 'string' ? asked.value : null;
+}
 
 /** A press on an option: one that was chosen is let go. */
 export function pressed(field: Pick<Asked, 'type' | 'value'>, id: string): unknown {

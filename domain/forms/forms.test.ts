@@ -13,7 +13,7 @@ import {
   withDictionary,
   withRecord,
 } from './answers.ts';
-import { chosenLabels, isShown, optionsOf, pickerColumns, pressed, readAnswer, stepped, summaryOf, unanswered } from './fields.ts';
+import { chosenLabels, isShown, optionsOf, phoneIn, pickerColumns, pressed, readAnswer, stepped, summaryOf, unanswered } from './fields.ts';
 import { newField, newForm, type FormField } from './form.ts';
 import { optionsQuery, withOptions } from './option-queries.ts';
 import { writtenAmount } from './presentation.ts';
@@ -203,6 +203,12 @@ describe('Answers', () => {
     ];
     for (const [type, text, answer] of cases)
       assert.deepEqual(begun({ items: [field({ type })] }, { f: text }).items[0]!.value, answer, `${type} ${text}`);
+  });
+
+  it('to a phone number keep its first 0. An older one that has lost it replaces nobody’s', () => {
+    const phone = field({ type: 'input_number', configurations: settings({ phone: 'true' }) });
+    const { items } = begun({ items: [phone] }, { f: '0412345678' });
+    assert.deepEqual([phoneIn(items), phoneIn([{ ...phone, value: 412345678 }])], ['0412345678', null]);
   });
 
   it('are converted only where it says exactly "true"', () => {

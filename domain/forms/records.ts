@@ -4,6 +4,7 @@ import { dayjs } from '../dates.ts';
 import type { Condition, Data, Operator } from '../documents.ts';
 import { saysYes } from '../queries.ts';
 import { answerKey } from './answers.ts';
+import { holdsNumber } from './fields.ts';
 import type { FieldType, FormField, FormObjectFilter, FormObjectRecord, FormRecord } from './form.ts';
 import { readableAnswer } from './presentation.ts';
 
@@ -31,10 +32,11 @@ const unreadable: readonly FieldType[] = ['signature', 'image', 'file', 'map', '
 type Comparable = string | number;
 
 /** What records are sorted by. One that has no answer of the field's kind comes before all others. */
-function sortValue({ type }: Pick<FormField, 'type'>, value: unknown): Comparable {
+function sortValue(field: Parameters<typeof holdsNumber>[0], value: unknown): Comparable {
+  const { type } = field;
   if (type === 'toggle') return value === true ? 0 : 1;
   if (type === 'date') return value instanceof Date ? value.getTime() : -Infinity;
-  if (type !== 'input_number' && type !== 'range') return value == null ? '' : String(value).toUpperCase();
+  if (!holdsNumber(field)) return value == null ? '' : String(value).toUpperCase();
   return value === null || value === '' || Number.isNaN(Number(value)) ? -Infinity : Number(value);
 }
 
@@ -75,7 +77,7 @@ export function comparable(
   form: Pick<FormRecord, 'items' | 'object_property'>,
 ) {
   const field = form.items.find((one) => answerKey(one, form.object_property) === object_filter_byproperty);
-  const isNumber = object_filter_byproperty === 'index' || field?.type === 'input_number' || field?.type === 'range';
+  const isNumber = object_filter_byproperty === 'index' || (!!field && holdsNumber(field));
   const number = typeof value === 'string' && value.trim() ? Number(value) : NaN;
   return { object_filter_value: isNumber && Number.isFinite(number) ? number : value };
 }

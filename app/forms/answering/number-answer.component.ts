@@ -3,38 +3,49 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { isOn, settingOf, stepped } from '#domain/forms/fields';
+import { holdsNumber, isOn, settingOf, stepped } from '#domain/forms/fields';
 import { Question } from './question';
 
-/** Typed, or counted up and down. */
+/** Typed, or counted up and down. A phone number is typed as it is dialled. */
 @Component({
   selector: 'app-number-answer',
   imports: [IonBadge, IonButton, IonIcon, IonInput],
   template: `
     @let field = question.item();
-    @if (!isOn(field, 'incriment_only')) {
+    @if (!holdsNumber(field)) {
       <ion-input
-        type="number"
-        inputmode="decimal"
-        step="any"
+        type="tel"
+        autocomplete="tel"
         [attr.aria-label]="field.name"
         [placeholder]="settingOf(field, 'placeholder') ?? '...'"
         [value]="$any(field.value)"
-        (ionInput)="type($event.detail.value)"
+        (ionInput)="question.answer($event.detail.value || null)"
       />
-    }
-    @if (isOn(field, 'incriment_down_button')) {
-      <ion-button fill="clear" aria-label="Less" (click)="question.answer(stepped(field, 'subtract'))">
-        <ion-icon slot="icon-only" name="remove-circle" aria-hidden="true" />
-      </ion-button>
-    }
-    @if (isOn(field, 'incriment_only')) {
-      <ion-badge color="light" role="status">{{ field.value ?? 0 }}</ion-badge>
-    }
-    @if (isOn(field, 'incriment_up_button')) {
-      <ion-button fill="clear" aria-label="More" (click)="question.answer(stepped(field, 'add'))">
-        <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
-      </ion-button>
+    } @else {
+      @if (!isOn(field, 'incriment_only')) {
+        <ion-input
+          type="number"
+          inputmode="decimal"
+          step="any"
+          [attr.aria-label]="field.name"
+          [placeholder]="settingOf(field, 'placeholder') ?? '...'"
+          [value]="$any(field.value)"
+          (ionInput)="type($event.detail.value)"
+        />
+      }
+      @if (isOn(field, 'incriment_down_button')) {
+        <ion-button fill="clear" aria-label="Less" (click)="question.answer(stepped(field, 'subtract'))">
+          <ion-icon slot="icon-only" name="remove-circle" aria-hidden="true" />
+        </ion-button>
+      }
+      @if (isOn(field, 'incriment_only')) {
+        <ion-badge color="light" role="status">{{ field.value ?? 0 }}</ion-badge>
+      }
+      @if (isOn(field, 'incriment_up_button')) {
+        <ion-button fill="clear" aria-label="More" (click)="question.answer(stepped(field, 'add'))">
+          <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+        </ion-button>
+      }
     }
   `,
   styles: `
@@ -60,6 +71,7 @@ import { Question } from './question';
 })
 export class NumberAnswerComponent {
   protected readonly question = inject(Question);
+  protected readonly holdsNumber = holdsNumber;
   protected readonly isOn = isOn;
   protected readonly settingOf = settingOf;
   protected readonly stepped = stepped;

@@ -1,4 +1,4 @@
-import { optionsOf } from '#domain/forms/fields';
+import { holdsNumber, optionsOf } from '#domain/forms/fields';
 import type { ConditionalOperator, FormField } from '#domain/forms/form';
 
 type Condition = Pick<FormField, 'conditionalOperator' | 'conditionalOperatorType' | 'conditionalRequiredValue'>;
@@ -27,12 +27,10 @@ export function usualCondition(deciding: FormField): Condition {
     conditionalRequiredValue: value,
   });
   const [option] = optionsOf(deciding);
+  if (holdsNumber(deciding)) return when('is-greater-than', 'number', 0);
   switch (deciding.type) {
     case 'toggle':
       return when('equals', 'special', true);
-    case 'input_number':
-    case 'range':
-      return when('is-greater-than', 'number', 0);
     case 'radio_select':
       return when('equals', 'string', option?.id ?? null);
     case 'checkbox_select':
