@@ -26,7 +26,7 @@ export interface UserRecord {
   validatedEmail?: boolean;
   passwordUnknown?: boolean;
   version?: string;
-  /** Has no account: somebody whom staff have met. */
+  /** Has no account: somebody whom staff have met. With an address the backend makes one, under the same id. */
   noAuth?: boolean;
   /** Came with a list or from another system, and from which one. */
   import?: boolean;

@@ -117,7 +117,10 @@ export interface Accounts {
   find(email: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   byId(uid: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   rolesOf(uid: string): Role[];
+  /** Somebody who has only a record (`noAuth`) gets an account by it. */
   changeEmail(uid: string, email: string): Promise<void>;
+  /** The same for a guard, within its transaction. The record becomes what `admitted` says. */
+  admit(uid: string, email: string): void;
   /** The mail with this link is on its way. */
   linkSent(link: TimedLink): void;
   /** The account, its record and everything under `users/{uid}`. The history says who else did so. */

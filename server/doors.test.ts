@@ -84,6 +84,7 @@ const functions = {
     'POST stripeExpressApp/autoprocess',
     'POST stripeExpressApp/autoprocess/remove',
     'POST stripeExpressApp/createProspectCustomer',
+    'POST stripeExpressApp/users/internationalPhones',
     'POST stripeExpressApp/retrieveSubordinateCustomer',
     'POST stripe/refund',
     'POST stripeExpressApp/charges/refund',

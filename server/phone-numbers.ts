@@ -27,10 +27,13 @@ export function internationalPhone(phone: unknown, address: Partial<LocationAddr
   return /^\+[\d\s()./-]*\d$/.test(typed) ? `+${typed.replace(/\D/g, '')}` : null;
 }
 
-/** The number of a member, who types it as it is dialled at their location. */
-export function numberOf(documents: Pick<Documents, 'read' | 'query'>, { phone, activeLocation }: Data): string | null {
-  if (!phone) return null;
-  const place = find(documents, locationsPath, activeLocation) as LocationRecord | null;
+/** From where people of this location dial. */
+export function addressAt(documents: Pick<Documents, 'read' | 'query'>, location: unknown) {
+  const place = find(documents, locationsPath, location) as LocationRecord | null;
   const all = () => documents.query({ collection: locationsPath, where: [], order: [] }) as LocationRecord[];
-  return internationalPhone(phone, (place ?? defaultOf(all()))?.address);
+  return (place ?? defaultOf(all()))?.address;
 }
+
+/** The number of a member, who types it as it is dialled at their location. */
+export const numberOf = (documents: Pick<Documents, 'read' | 'query'>, { phone, activeLocation }: Data): string | null =>
+  phone ? internationalPhone(phone, addressAt(documents, activeLocation)) : null;

@@ -85,7 +85,8 @@ journey('staff bring in the list of their last system, twice', async ({ business
     source: 'csv',
   });
   assert.partialDeepStrictEqual(solo, { firstName: null, lastName: 'solo', phone: '+61290001111' });
-  assert.partialDeepStrictEqual(ben, { firstName: 'ben', lastName: 'lee', email: null, noAuth: true, source: 'import' });
+  assert.partialDeepStrictEqual(ben, { firstName: 'ben', lastName: 'lee', noAuth: false, source: 'import' });
+  assert.equal(accounts.find('ben@example.com')?.uid, ben!['id'], 'his address is on another line');
   assert.partialDeepStrictEqual(anna, { firstName: 'anna', lastName: 'bell', phone: '+61414000222' });
   for (const one of [mary, ben!, anna]) assert.deepEqual(groupsOf(one).sort(), ['From the old system', 'regulars']);
   assert.deepEqual(groupsOf(solo), ['From the old system']);

@@ -103,6 +103,15 @@ journey('two of the staff correct the same member, and neither takes away what t
   await pat.fill('Email ()', 'ben@home.example');
   await pat.tap('Save Email');
   await until(() => prospect()['email'] === 'ben@home.example');
+  await pat.see('Not confirmed');
+  await documents.write([{ type: 'set', path: 'users/eve', data: { uid: 'eve', firstName: 'eve', noAuth: true } }]);
+  await pat.open('#/controls/users/eve/detail');
+  await pat.fill('Email ()', 'ben@home.example');
+  await pat.tap('Save Email');
+  await pat.see('There is already an account with the address ben@home.example, that of Ben.');
+  await pat.expectProblem(/Failed.+409/);
+  await pat.expectProblem(/that of Ben/);
+  await pat.tap('OK');
 
   await sam.tap('Delete User');
   await sam.tap('Delete');

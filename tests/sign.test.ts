@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
+import { formsPath, newField, newForm } from '#domain/forms/form';
 import { journey } from './browser.ts';
 import { type OpenBusiness, Person } from './person.ts';
 
@@ -63,6 +64,44 @@ journey('a new account whose details get lost leads to the profile', async ({ bu
   for (; !anna.page.url().endsWith('#/profile'); await pause(100)) await anna.page.clock.runFor(1000);
   await anna.see(/Your account has been created. Your name & location failed to save/);
   await anna.expectProblem(/^Error/);
+});
+
+journey('a sign-up whose answer got lost goes on at the next press, with the form as it was corrected', async ({ business, person }) => {
+  const { documents } = business.business;
+  const mobile = { ...newField('mobile'), name: 'Mobile', type: 'input_number', configurations: [{ key: 'phone', value: 'true' }] };
+  const waiver = { ...newForm(), id: 'waiver', name: 'Waiver', restrictSubmissionNo: 1, items: [mobile] };
+  await documents.write([{ type: 'set', path: `${formsPath}/waiver`, data: waiver }]);
+  const anna = await person('guest');
+  for (const number of ['0412 345 67', '0412 345 678']) {
+    await anna.open('#/forms/waiver');
+    await anna.fill('Mobile', number);
+    await anna.tap('Submit');
+    await anna.see('Your answers are sent as soon as you have an account.');
+  }
+  await anna.tap('Continue');
+  await anna.isAt('#/sign');
+  await anna.page.route('**/accounts/create', async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
+  await anna.tap('Signup');
+  await anna.fill('Email', 'anna@example.com');
+  await anna.fill('First Name', 'Anna');
+  await anna.fill('Last Name', 'Smith');
+  const press = async () => {
+    await anna.fill('Password *', 'secret');
+    await anna.fill('Confirm Password', 'secret');
+    await anna.page.keyboard.press('Enter');
+  };
+  await press();
+  await anna.see(/can't be reached/);
+  await anna.expectProblem(/^POST.+ERR_FAILED/);
+  await anna.expectProblem(/ERR_FAILED/);
+  await press();
+  await anna.isAt('#/location');
+
+  const record = () => records(business, 'users').find(({ email }) => email === 'anna@example.com')!;
+  while (record()['phone'] !== '0412 345 678') await pause(50);
+  assert.partialDeepStrictEqual(record(), { firstName: 'anna', lastName: 'smith' });
+  const sent = records(business, 'formSubmissions').map(({ name, form }) => [name, form.items[0].value]);
+  assert.deepEqual(sent, [['Anna Smith', '0412 345 678']]);
 });
 
 for (const [template, signin] of Object.entries({ default: 'Login', two: 'Signin', one: 'Signin' })) {

@@ -146,7 +146,7 @@ export class SignService {
       this.guest.addSequenceCompletionToSignin(account.uid);
       this.failsafeSaveSignupDetails(account.uid);
       const problem = await this.saveSignupDetails(account.uid).catch((error: unknown) => error);
-      this.carryForms({ ...account, ...this.details() }).catch(report);
+      this.carryForms({ ...this.details(), ...this.stored(account.uid), ...account }).catch(report);
       await this.closeSheets();
       const welcome = this.auth.returnSignupRoute()?.route;
       if (problem) await this.toProfile(problem);
@@ -260,14 +260,25 @@ export class SignService {
 
   private async saveSignupDetails(uid: string): Promise<void> {
     await this.recordOf(uid);
-    await this.record(uid).update({ ...this.details(), phone: this.phoneNumber() });
+    await this.record(uid).update(this.lacking(uid, { ...this.details(), phone: this.phoneNumber() }));
   }
 
   private failsafeSaveSignupDetails(uid: string): void {
     setTimeout(() => {
       const user = this.auth.userObject();
-      if (user?.uid === uid && !(user.firstName && user.lastName)) this.record(uid).update(this.details()).catch(report);
+      if (user?.uid === uid && !(user.firstName && user.lastName)) this.record(uid).update(this.lacking(uid, this.details())).catch(report);
     }, failsafeDelay);
+  }
+
+  /** What the record has of this person. After a sign-up whose answer was lost, that may be more than the address. */
+  private stored(uid: string): Partial<UserRecord> {
+    const user = this.auth.userObject();
+    return user?.uid === uid ? (Object.fromEntries(Object.entries(user).filter(([, value]) => value)) as Partial<UserRecord>) : {};
+  }
+
+  private lacking(uid: string, typed: Partial<UserRecord>): Partial<UserRecord> {
+    const stored = this.stored(uid);
+    return Object.fromEntries(Object.entries(typed).filter(([field]) => !(field in stored)));
   }
 
   private details = () => ({

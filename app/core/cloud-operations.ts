@@ -173,6 +173,9 @@ export abstract class CloudOperations {
   checkUserPasswordUnset = (email: string) => this.post<boolean>('users/checkPasswordUnknown', { email });
   deleteUser = (uid: string, password?: string) => this.post('user/delete', { uid, password });
   giveRoles = (given: readonly GivenRole[], password?: string) => this.post('users/giveRoles', { given, password });
+  /** Phone numbers as they are dialled from everywhere, by how people of this location type them. Null for what is none. */
+  internationalPhones = (phones: readonly string[], location: string | null) =>
+    this.post<(string | null)[]>('users/internationalPhones', { phones, location });
   exchangeUidsForUsers = (uids: string[]) => this.post<UserRecord[]>('users/exchangeuids', { uids });
   getUsersByGroup = (gid: string) => this.post<string[]>('users/get', { gid });
   getUsersLastActiveBefore = (days: number) => this.post<string[]>('users/getByLastActive', { days });

@@ -1,5 +1,5 @@
 import { Service, inject } from '@angular/core';
-import { newId } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { withStoredAnswers } from '#domain/forms/answers';
 import { phoneIn } from '#domain/forms/fields';
 import { type FormRecord, type FormSubmissionRecord, isSaved } from '#domain/forms/form';
@@ -35,7 +35,10 @@ export class FormSubmissionService {
       status: null,
     };
     if (!uid) {
-      this.auth.unauthFormSubmissions.update((waiting) => [...waiting.filter(({ id }) => id !== record.id), record]);
+      // Of a form that is taken only once, the first one would keep out the corrected one
+      const isOne = form.restrictSubmissionNo ? form.restrictSubmissionNo === 1 : !!form.restrictOnePerDays;
+      const isReplaced = (one: Data) => one['id'] === record.id || (isOne && !one['uid'] && one['formId'] === form.id);
+      this.auth.unauthFormSubmissions.update((waiting) => [...waiting.filter((one) => !isReplaced(one)), record]);
     } else if (saved) {
       await this.database.doc(`users/${uid}/forms/${record.id}`).set(record);
     } else {

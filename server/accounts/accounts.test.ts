@@ -61,6 +61,27 @@ test('an account and its record are made together, or not at all', async () => {
   assert.equal(business.documents.query({ collection: 'users', where: [], order: [] }).length, 2, 'the owner and Anna');
 });
 
+test('who got no answer to a sign-up tries again, and has the account that it made', async () => {
+  await using business = await testBusiness();
+  const email = 'anna@example.com';
+  const create = async (body: object) => (await business.post('/accounts/create', { email, password: 'secret', ...body })).body;
+  const { account } = await create({ attempt: 'first' });
+  const again = await create({ email: ' Anna@example.com', attempt: 'first' });
+  assert.equal(business.accounts.caller(again.token)?.uid, account.uid);
+  const taken = /already an account/;
+  for (const other of [
+    {},
+    { attempt: 'another' },
+    { attempt: 'first', password: 'guessed' },
+    { attempt: 'first', email: 'owner@example.com' },
+  ])
+    assert.match((await create(other)).message, taken, JSON.stringify(other));
+  const { account: bens } = await create({ attempt: 'first', email: 'ben@example.com' });
+  assert.notEqual(bens.uid, account.uid, 'the address was mistyped');
+  business.clock.move({ days: 2 });
+  assert.match((await create({ attempt: 'first', email: 'ben@example.com' })).message, taken);
+});
+
 test('a session lives until it is ended, on every connection', async () => {
   await using business = await testBusiness();
   const email = 'anna@example.com';

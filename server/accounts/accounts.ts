@@ -6,19 +6,20 @@ import { type Accounts, type Business, CallError, type Message, type TimedLink }
 import { historyEntry } from '../history.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
 import { addressChangedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
+import { mustBeRun } from './last-manager.ts';
 import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';
 
 const hour = 60 * 60 * 1000;
 /** How many hours the links in mails work. A first password may take a week. */
-const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24 };
+const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24, signUp: 24 };
 /** For so long a mail server may be down. The hours of a link begin when its mail leaves. */
 const longestWay = 25;
 
 /** A person can have any number of records. Everybody else waits while so many are deleted. */
 const deletedAtOnce = 200;
 
-type CodePurpose = 'password' | 'address';
+type CodePurpose = 'password' | 'address' | 'sign-up';
 
 interface Row {
   uid: string;
@@ -31,7 +32,12 @@ export const cleanEmail = (email: string) => email.trim().toLowerCase();
 
 const usedCode = () => new CallError(410, 'This link has been used before, or it is too old. Please ask for a new one in the app.');
 
-const looksLikeEmail = (email: string) => email.length <= 254 && /^[^\s@<>(),;:"]+@[^\s@<>(),;:"]+\.[^\s@<>(),;:".]{2,}$/.test(email);
+export const notAnEmail = "That doesn't look like an e-mail address. Please check it.";
+export const looksLikeEmail = (email: string) =>
+  email.length <= 254 && /^[^\s@<>(),;:"]+@[^\s@<>(),;:"]+\.[^\s@<>(),;:".]{2,}$/.test(email);
+
+/** In the record of somebody who had none, and has an account now. */
+export const admitted = { noAuth: false, passwordUnknown: true, validatedEmail: false };
 
 /** User accounts (authentication). Not in the document database, so that no query can reach a password's hash. */
 export class BusinessAccounts implements Accounts {
@@ -67,7 +73,26 @@ export class BusinessAccounts implements Accounts {
     afterAccountDeleted({ accounts: this, documents }, 'what a deleted person had', (uid) => this.deleteBelow(uid));
   }
 
-  async create({ email, password, record, roles = [] }: Parameters<Accounts['create']>[0], from?: string): Promise<string> {
+  create = (account: Parameters<Accounts['create']>[0]): Promise<string> => this.make(account);
+
+  /** An app that gets no answer tries again with the same `attempt`, and gets the account that the first try has made. */
+  async signUp({ email, password, attempt }: { email: string; password: string; attempt: string | null }, from: string): Promise<string> {
+    const note = (uid: string) => attempt && this.keepCode(attempt, uid, 'sign-up', codeHours.signUp);
+    try {
+      return await this.make({ email, password }, from, note);
+    } catch (error) {
+      const made = attempt && this.whoHas(attempt, 'sign-up');
+      if (!made || made.email !== cleanEmail(email) || !(await this.check(email, password, from))) throw error;
+      return made.uid;
+    }
+  }
+
+  /** `also` runs in the same transaction. */
+  private async make(
+    { email, password, record, roles = [] }: Parameters<Accounts['create']>[0],
+    from?: string,
+    also?: (uid: string) => void,
+  ): Promise<string> {
     const address = this.goodEmail(email);
     const hash = password === undefined ? null : await this.goodPassword(password, from);
     const uid = newId();
@@ -79,6 +104,7 @@ export class BusinessAccounts implements Accounts {
     await this.business.documents.write(writes, () => {
       this.mustBeFree(address);
       this.business.db.prepare('INSERT INTO accounts (uid, email, password) VALUES (?, ?, ?)').run(uid, address, hash);
+      also?.(uid);
     });
     return uid;
   }
@@ -98,18 +124,23 @@ export class BusinessAccounts implements Accounts {
     const address = this.goodEmail(email);
     const { db, documents } = this.business;
     const account = this.row('uid', uid);
-    if (!account) throw new CallError(404, 'This account no longer exists.');
-    if (account.email === address) return;
+    const record = documents.read(`users/${uid}`);
+    if (!account && !record?.['noAuth']) throw new CallError(404, 'This account no longer exists.');
+    if (account?.email === address) return;
     // Don't recreate a record that staff have deleted.
-    const changes = documents.read(`users/${uid}`) ? { email: address, validatedEmail: false } : null;
+    const changes = record && { email: address, validatedEmail: false, ...(!account && admitted) };
     await documents.write(changes ? [{ type: 'update', path: `users/${uid}`, changes: Object.entries(changes) }] : [], () => {
       this.mustBeFree(address);
+      // Two may do this at once
+      if (!account && !this.row('uid', uid)) return this.admit(uid, address);
       db.prepare('UPDATE accounts SET email = ?, email_verified = 0 WHERE uid = ?').run(address, uid);
       db.prepare('DELETE FROM account_codes WHERE uid = ?').run(uid);
       // Whoever has had the account hears of it at the address that they can still read
-      if (account.password !== null) void this.business.outbox.send(addressChangedMail(this.business, account));
+      if (account?.password) void this.business.outbox.send(addressChangedMail(this.business, account));
     });
   }
+
+  admit = (uid: string, email: string) => void this.business.db.prepare('INSERT INTO accounts (uid, email) VALUES (?, ?)').run(uid, email);
 
   linkSent({ code, hours }: TimedLink) {
     const ends = this.business.clock.now().getTime() + hours * hour;
@@ -120,10 +151,14 @@ export class BusinessAccounts implements Accounts {
 
   async delete(uid: string, by = uid) {
     const { clock, db, documents } = this.business;
+    const roles = this.rolesOf(uid);
+    if (isManager(roles)) mustBeRun(this.business, uid);
     for (const run of this.runsBeforeDelete) await run(uid);
     const record = documents.read(`users/${uid}`);
+    // Another who runs the business may go at the same moment, and a guard judges that
+    const given = roles.map((role): Write => ({ type: 'delete', path: `users/${uid}/groups/${role}` }));
     const noted = by === uid ? [] : [historyEntry(`users/${uid}`, { by, at: clock.now(), operation: 'delete' })];
-    await documents.write([{ type: 'delete', path: `users/${uid}` }, ...noted, ...this.nextBelow(uid)], () =>
+    await documents.write([{ type: 'delete', path: `users/${uid}` }, ...noted, ...given, ...this.nextBelow(uid)], () =>
       db.prepare('DELETE FROM accounts WHERE uid = ?').run(uid),
     );
     this.sessions.tellEnd(uid);
@@ -244,20 +279,22 @@ export class BusinessAccounts implements Accounts {
   }
 
   private async newCode(uid: string, purpose: CodePurpose, hours: number): Promise<string> {
-    const { db, documents, clock } = this.business;
     // Letters and digits only: many mail programs leave a "-" out of a link that ends with it
     const code = randomBytes(24).toString('hex');
-    const now = clock.now().getTime();
-    await documents.write([], () => {
-      db.prepare('DELETE FROM account_codes WHERE expires < ?').run(now);
-      db.prepare('INSERT INTO account_codes (code, uid, purpose, expires) VALUES (?, ?, ?, ?)').run(
-        hashOf(code),
-        uid,
-        purpose,
-        now + hours * hour,
-      );
-    });
+    await this.business.documents.write([], () => this.keepCode(code, uid, purpose, hours));
     return code;
+  }
+
+  private keepCode(code: string, uid: string, purpose: CodePurpose, hours: number) {
+    const { db, clock } = this.business;
+    const now = clock.now().getTime();
+    db.prepare('DELETE FROM account_codes WHERE expires < ?').run(now);
+    db.prepare('INSERT OR REPLACE INTO account_codes (code, uid, purpose, expires) VALUES (?, ?, ?, ?)').run(
+      hashOf(code),
+      uid,
+      purpose,
+      now + hours * hour,
+    );
   }
 
   private row = (key: 'uid' | 'email', value: string) =>
@@ -268,7 +305,7 @@ export class BusinessAccounts implements Accounts {
 
   private goodEmail(email: string) {
     const address = cleanEmail(email);
-    if (!looksLikeEmail(address)) throw new CallError(400, "That doesn't look like an e-mail address. Please check it.");
+    if (!looksLikeEmail(address)) throw new CallError(400, notAnEmail);
     return address;
   }
 

@@ -4,7 +4,7 @@ import { newRoleMembership } from '#domain/segments';
 import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
-import { mayChangeAccount, notOfManager, passwordMissing } from './guards.ts';
+import { mayChangeAccount, notOfManager, passwordMissing, whoseAddress } from './guards.ts';
 import { addressRange, Limits } from '../rate-limit.ts';
 import { askerOf, inTurn } from '../turns.ts';
 import { tooMany } from './routes.ts';
@@ -70,7 +70,10 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
         const uid = subject(call.caller, call.body['uid']);
         await confirmFor(call, uid);
         countQuestion(call);
-        await accounts.changeEmail(uid, String(call.body['newEmail']));
+        const email = String(call.body['newEmail']);
+        const taken = isStaff(call.caller!.roles) && accounts.find(email)?.uid !== uid && whoseAddress(business, email);
+        if (taken) throw new CallError(409, taken);
+        await accounts.changeEmail(uid, email);
       },
     },
     {

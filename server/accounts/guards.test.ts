@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type PersonSought, whoIs } from '#domain/people-search';
 import { nameOf } from '#domain/user-records';
-import { testBusiness } from '../../tests/business.ts';
+import { put, testBusiness } from '../../tests/business.ts';
 
 test('the last account that runs the business stays, and hears why', async () => {
   await using business = await testBusiness();
@@ -30,6 +30,26 @@ test('the last account that runs the business stays, and hears why', async () =>
   const given = [{ uid: next.uid, role: 'manager' }];
   assert.equal((await business.call('stripeExpressApp/users/giveRoles', { given, password: owner.password }, owner)).status, 200);
   assert.equal((await business.call('stripeExpressApp/user/delete', { uid: owner.uid, password: owner.password }, owner)).status, 200);
+});
+
+test('the last one who runs the business stays whole, however much they have, and whoever has never been in', async () => {
+  await using business = await testBusiness();
+  const owner = await business.owner();
+  const { accounts, documents } = business;
+  const things = Array.from({ length: 450 }, (_, n) => put(`users/${owner.uid}/cart/${n}`, { n }));
+  await documents.write(things);
+  await accounts.create({ email: 'mistyped@example.com', roles: ['manager'] });
+  const ended: string[] = [];
+  accounts.beforeDelete((uid) => Promise.resolve(void ended.push(uid)));
+  const leave = async () =>
+    (await business.call('stripeExpressApp/user/delete', { uid: owner.uid, password: owner.password }, owner)).status;
+  assert.equal(await leave(), 403);
+  assert.deepEqual([ended, documents.paths({ collection: `users/${owner.uid}/cart`, where: [], order: [] }).length], [[], 450]);
+  const [mia] = [await business.member('manager'), await business.member()];
+  assert.equal(await leave(), 200);
+  await documents.settled();
+  assert.deepEqual(documents.below(`users/${owner.uid}`), []);
+  await assert.rejects(accounts.delete(mia.uid), /last account/);
 });
 
 test('who has no account yet is kept with an address in small letters, as accounts are', async () => {

@@ -1,12 +1,14 @@
 import type { Data } from '#domain/documents';
 import { searchTexts } from '#domain/people-search';
 import { compareValues } from '#domain/queries';
-import { isManager, isRole } from '#domain/roles';
+import { isManager, isRole, isStaff } from '#domain/roles';
+import { toldName } from '#domain/user-records';
 import { storedName } from '#domain/users';
 import type { Accounts, Business, Documents, Writer } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { numberOf } from '../phone-numbers.ts';
-import { cleanEmail } from './accounts.ts';
+import { admitted, cleanEmail, looksLikeEmail, notAnEmail } from './accounts.ts';
+import { mustBeRun } from './last-manager.ts';
 
 /** Fields that people can't change in their own record. */
 const kept = [
@@ -27,6 +29,14 @@ export const passwordMissing = 'This needs your password. If you are not asked f
 const ownRecord = 'Your own record goes with your account. Deleting that takes your password.';
 
 export const notOfManager = 'Only a manager may change the account of a manager.';
+
+/** What staff read who give somebody the address of another account. Null for one that is free. */
+export function whoseAddress({ accounts, documents }: Pick<Business, 'accounts' | 'documents'>, email: string): string | null {
+  const known = accounts.find(email);
+  if (!known) return null;
+  const name = toldName(documents.read(`users/${known.uid}`));
+  return `There is already an account with the address ${known.email}${name && `, that of ${name}`}.`;
+}
 
 /** What the backend keeps in a member's record for those who look for them. */
 export function foundBy(documents: Pick<Documents, 'read' | 'query'>, record: Data, internationalPhone = numberOf(documents, record)) {
@@ -66,7 +76,18 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
     if (before?.['uid'] === params['uid'] && after['uid'] !== params['uid']) correct({ uid: params['uid'] });
     // As accounts have it: who is no member yet is found by it, too
     const email: unknown = after['email'];
-    if (typeof email === 'string' && email !== cleanEmail(email)) correct({ email: cleanEmail(email) });
+    const address = typeof email === 'string' ? cleanEmail(email) : '';
+    if (address && address !== email) correct({ email: address });
+    // Who came without an address gets at what they have bought once there is one
+    if (caller && after['noAuth'] && address && address !== before?.['email'] && !accounts.byId(params['uid']!)) {
+      if (!looksLikeEmail(address)) refuse(notAnEmail);
+      const taken = whoseAddress({ accounts, documents }, address);
+      if (taken) refuse(taken);
+      if (isStaff(accounts.rolesOf(params['uid']!))) refuse(passwordMissing);
+      documents.flush();
+      accounts.admit(params['uid']!, address);
+      correct(admitted);
+    }
     const typed = Object.entries({ firstName: after['firstName'], lastName: after['lastName'] }).filter(
       (entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1] !== storedName(entry[1]),
     );
@@ -76,14 +97,8 @@ export function guardPeople({ accounts, db, documents }: Pick<Business, 'account
     correct({ ...Object.fromEntries(stored), typedNames: { ...after['typedNames'], ...Object.fromEntries(shown) } });
   });
 
-  const somebodyWhoRunsIt = db.prepare(`SELECT 1 FROM accounts WHERE EXISTS (
-    SELECT 1 FROM documents WHERE collection = 'users/' || uid || '/groups' AND id IN ('manager', 'director')
-  ) LIMIT 1`);
   documents.guard('users/{uid}/groups/{group}', ({ params, before, after, caller }) => {
     if (caller && after && !before && isRole(params['group'])) refuse(passwordMissing);
-    if (after || !isManager([params['group'] ?? ''])) return;
-    documents.flush();
-    if (somebodyWhoRunsIt.get()) return;
-    refuse('This is the last account that runs the business. Make somebody else a manager or director first.');
+    if (!after && isManager([params['group'] ?? ''])) mustBeRun({ db, documents });
   });
 }

@@ -75,7 +75,8 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const { email, password } = texts(request, 'email', 'password');
         const from = addressRange(request.ip);
         take(`create ${from}`, limits.create);
-        return session(await accounts.create({ email, password }, from));
+        const { attempt } = request.body as { attempt?: unknown };
+        return session(await accounts.signUp({ email, password, attempt: typeof attempt === 'string' ? attempt : null }, from));
       });
 
       http.post('/sign-in', async (request) => {

@@ -75,6 +75,11 @@ export const releases: Release[] = [
         name: 'Codes that apply by themselves expire, too',
         announcementNotes: 'Until now they went on after their expiry date. Take the date out of a code that should go on.',
       },
+      {
+        name: 'Everybody on your list gets in',
+        announcementNotes:
+          'Who came without an e-mail address has an account as soon as you add one. Nothing is sent: when they sign up, they find what they have bought.',
+      },
     ],
   },
   {

@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { test } from 'node:test';
-import { increment } from '#domain/documents';
+import { type Data, increment } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { type Person, put, testBusiness } from '../../tests/business.ts';
@@ -105,6 +108,75 @@ test('what staff may not do to managers, and members not read about themselves',
 
   await asSam.doc(`users/${mia.uid}`).update({ phone: '123' });
   await call('users/changeEmail', { uid: anna.uid, newEmail: 'anna2@example.com' })();
+});
+
+test('who came without an address has an account once staff know one, and gets at what was theirs', async () => {
+  await using business = await testBusiness();
+  const { accounts, documents } = business;
+  const [sam, mia] = [await business.member('staff'), await business.member('manager')];
+  const came = (id: string, more: Data = {}) => put(`users/${id}`, { id, uid: id, firstName: id, email: null, noAuth: true, ...more });
+  await documents.write([came('ben'), came('kim'), came('lea'), put('users/lea/groups/staff', { id: 'staff' }), came('tom')]);
+  const asSam = business.connect(sam).business;
+  const known = async (email: string) => (await business.call('stripeExpressApp/users/checkPasswordUnknown', { email })).body;
+
+  // From a list, or an app that was open before the update
+  await asSam.doc('users/ben').update({ email: ' Ben@Example.com' });
+  assert.equal(await known('ben@example.com'), true);
+  assert.equal(accounts.find('ben@example.com')?.uid, 'ben');
+  assert.partialDeepStrictEqual(documents.read('users/ben'), { email: 'ben@example.com', noAuth: false, passwordUnknown: true });
+
+  const change = (uid: string, newEmail: string, by = sam) =>
+    business.call('stripeExpressApp/users/changeEmail', { uid, newEmail, password: by.password }, by);
+  assert.equal((await change('kim', 'kim@example.com')).status, 200);
+  assert.partialDeepStrictEqual(documents.read('users/kim'), { email: 'kim@example.com', noAuth: false, passwordUnknown: true });
+
+  const isBens = 'There is already an account with the address ben@example.com, that of Ben.';
+  await assert.rejects(asSam.doc('users/tom').update({ email: 'ben@example.com' }), { message: isBens });
+  assert.partialDeepStrictEqual(await change('tom', 'ben@example.com'), { status: 409, body: { message: isBens } });
+  await assert.rejects(asSam.doc('users/tom').update({ email: 'none' }), /look like an e-mail/);
+  await assert.rejects(asSam.doc('users/lea').update({ email: 'thief@example.com' }), /needs your password/);
+  assert.equal((await change('lea', 'lea@example.com', mia)).status, 200);
+  assert.equal((await change('nobody', 'nobody@example.com')).status, 404);
+  await documents.settled();
+  assert.deepEqual(business.db.prepare('SELECT * FROM outbox').all(), []);
+});
+
+test('who had an address before gets an account with the update, if it is free', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'people-'));
+  const addresses = { ben: 'ben@example.com', one: 'twin@example.com', other: 'twin@example.com', eve: 'owner@example.com', tom: null };
+  try {
+    for (const start of ['first', 'second']) {
+      await using business = await testBusiness({ dataDir });
+      const { accounts, db, documents } = business;
+      if (start === 'first') {
+        await documents.write(
+          Object.entries(addresses).map(([id, email]) => put(`users/${id}`, { id, uid: id, email, noAuth: true, source: null })),
+        );
+        db.exec("DELETE FROM seeded WHERE name = 'people:accounts of prospects'");
+        continue;
+      }
+      const isIn = (id: string) => !documents.read(`users/${id}`)!['noAuth'] && !!accounts.byId(id);
+      assert.deepEqual(['ben', 'eve', 'tom'].map(isIn), [true, false, false]);
+      assert.equal(['one', 'other'].filter(isIn).length, 1);
+    }
+  } finally {
+    rmSync(dataDir, { recursive: true, force: true });
+  }
+});
+
+test('the numbers of a list are read as they are dialled at the location', async () => {
+  await using business = await testBusiness();
+  await business.documents.write([
+    put(`${locationsPath}/basel`, {
+      ...newLocation('Europe/Zurich'),
+      address: { country: 'Switzerland', internationalCallingPrefix: '41' },
+    }),
+  ]);
+  const phones = ['079 123 45 67', '0041 79 123 45 67', '+49 170 1234567', 'none', ...Array<string>(300).fill('061 261 12 34')];
+  const sam = await business.member('staff');
+  const { body } = await business.call('stripeExpressApp/users/internationalPhones', { phones, location: 'basel' }, sam);
+  assert.deepEqual(body.slice(0, 4), ['+41791234567', '+41791234567', '+491701234567', null]);
+  assert.deepEqual(new Set(body.slice(4)), new Set(['+41612611234']));
 });
 
 test('a phone number stays in the country where it was typed, whatever becomes of the location', async () => {

@@ -5,13 +5,16 @@ import { isStaff } from '#domain/roles';
 import { splitName } from '#domain/users';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
-import { cleanEmail } from '../accounts/accounts.ts';
+import { cleanEmail, looksLikeEmail } from '../accounts/accounts.ts';
 import { foundBy } from '../accounts/guards.ts';
 import { changeDataOnce } from '../data-change.ts';
-import { internationalPhone } from '../phone-numbers.ts';
+import { addressAt, internationalPhone } from '../phone-numbers.ts';
 import { cleanUpDeletedAccounts } from './account-cleanup.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { countUnseen } from '../locations/unseen-counts.ts';
+import { askerOf, inTurn } from '../turns.ts';
+
+const phonesInTurn = 100;
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
@@ -55,6 +58,13 @@ export async function addPeople(business: Business) {
   const { accounts, documents, functions } = business;
   cleanUpDeletedAccounts(business);
   await keepFindable(business);
+  await changeDataOnce(business, 'people:accounts of prospects', async () => {
+    const prospects = documents.query({ collection: 'users', where: [{ field: 'noAuth', op: '==', value: true }], order: [] });
+    const free = prospects.filter(({ id, email }) => looksLikeEmail(email ?? '') && !accounts.find(email) && !accounts.byId(id));
+    // Two may have the same address
+    const byAddress = new Map(free.map(({ id, email }) => [email as string, id as string]));
+    await Promise.all([...byAddress].map(([email, id]) => accounts.changeEmail(id, email)));
+  });
   await changeDataOnce(business, 'people:confirmed addresses', async () => {
     const isUnsaid = (path: string) =>
       accounts.byId(path.slice('users/'.length))?.emailVerified && !documents.read(path)?.['validatedEmail'];
@@ -80,6 +90,19 @@ export async function addPeople(business: Business) {
     const location: unknown = after?.['activeLocation'];
     if (typeof location !== 'string' || before?.['activeLocation'] || isStaff(accounts.rolesOf(params['uid']!))) return;
     write(...countUnseen(documents, location, 'newCustomers'));
+  });
+
+  functions.add({
+    path: 'stripeExpressApp/users/internationalPhones',
+    who: 'staff',
+    async run({ caller, body: { phones, location } }) {
+      if (!Array.isArray(phones)) throw new CallError(400, 'Which numbers are meant?');
+      const address = addressAt(documents, location);
+      const read: (string | null)[] = [];
+      const readNext = () => phones.slice(read.length, read.length + phonesInTurn).map((phone) => internationalPhone(phone, address));
+      while (read.length < phones.length) read.push(...(await inTurn(askerOf(caller, ''), readNext)));
+      return read;
+    },
   });
 
   functions.add({

@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import type { CatalogueGroup } from '#domain/groups';
 import { type PersonSought, haveSameName, whoIs } from '#domain/people-search';
 import { isRole } from '#domain/roles';
-import { type UserRecord, fullName } from '#domain/user-records';
+import { type UserRecord, fullName, hasAccount } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import type { GivenRole } from '../../core/cloud-operations';
 import { PaymentService } from '../../core/payment.service';
@@ -36,11 +36,17 @@ export function peopleImport() {
     given.push(...groups.flatMap(({ id }) => (isRole(id) ? [{ uid, role: id }] : [])));
   }
 
-  async function updateUser(uid: string, { firstName, lastName, phone, photo }: ImportedPerson, options: ImportOptions) {
+  async function updateUser(uid: string, { email, firstName, lastName, phone, photo }: ImportedPerson, options: ImportOptions) {
     const record = await database.doc<UserRecord>(`users/${uid}`).get();
     if (!record) throw new Error('This account has no record any more.');
     const isNamed = record.firstName || record.lastName || !(firstName || lastName);
-    const changes = { ...(!isNamed && { firstName, lastName }), ...(!record.phone && phone && { phone }), ...(photo && { photo }) };
+    const changes = {
+      ...(!isNamed && { firstName, lastName }),
+      ...(!record.phone && phone && { phone }),
+      ...(photo && { photo }),
+      // With it they get an account
+      ...(!hasAccount(record) && !record.email && email && { email }),
+    };
     await join(uid, options, database.batch().update(`users/${uid}`, changes));
   }
 
@@ -72,9 +78,10 @@ export function peopleImport() {
 
   return async (person: ImportedPerson, options: ImportOptions): Promise<'imported' | 'existing'> => {
     const { email, phone, photo, firstName, lastName } = person;
-    const [[byEmail], byPhone] = await Promise.all([findUsers({ email }), findUsers({ phone })]);
+    const [byEmail, byPhone] = await Promise.all([findUsers({ email }), findUsers({ phone })]);
     // A family may share one number. Each has a name of their own, and an address or none
-    const known = byEmail ?? byPhone.find((one) => (!email || !one.email) && haveSameName(one, person));
+    const found = [...byEmail, ...byPhone.filter((one) => (!email || !one.email) && haveSameName(one, person))];
+    const known = found.find(hasAccount) ?? found[0];
     if (known) {
       if (options.updateExisting) await updateUser(known.uid, person, options);
       return 'existing';

@@ -43,26 +43,20 @@ const tableOf = (text: string): PeopleTable => {
   return { headings, headingKeys: headings.map(keyOf), dataArrays };
 };
 
-test('phone numbers are repaired, and good ones left alone', () => {
-  const phones = [
-    ['0412 345 678', '+61412345678'],
-    ['(04) 1234-5678', '+61412345678'],
-    ['412345678', '+61412345678'],
-    ['61412345678', '+61412345678'],
-    ['+64 21 123 456', '+6421123456'],
-    ['+6421123456', '+6421123456'],
-    ['-', '-'],
-    ['none', '+'],
-  ];
-  const table = withRepairedPhones(tableOf(`name,phone\n${phones.map(([phone]) => `x,${phone}`).join('\n')}`));
+test('phone numbers are repaired together, and what isn’t known is left alone', async () => {
+  const asked: string[][] = [];
+  const known: Record<string, string> = { '0412 345 678': '+61412345678', '079 123 45 67': '+41791234567' };
+  const read = (phones: readonly string[]) => {
+    asked.push([...phones]);
+    return Promise.resolve(phones.map((phone) => known[phone] ?? null));
+  };
+  const phones = ['0412 345 678', '+6421123456', '-', 'none', '079 123 45 67', '0412 345 678'];
+  const table = await withRepairedPhones(tableOf(`name,phone\n${phones.map((phone) => `x,${phone}`).join('\n')}`), read);
   assert.deepEqual(
     table.dataArrays.map(([, phone]) => phone),
-    phones.map(([, repaired]) => repaired),
+    ['+61412345678', '+6421123456', '-', 'none', '+41791234567', '+61412345678'],
   );
-  const abroad = tableOf('phone\n07400 123456\n44 7400 123456\n+44 (0)7400 123456\n0061 412 345 678');
-  assert.deepEqual(withRepairedPhones(abroad, '44').dataArrays.flat(), [...Array(3).fill('+447400123456'), '+61412345678']);
-  const without = tableOf('name\nx');
-  assert.deepEqual(withRepairedPhones(without), without);
+  assert.deepEqual(asked, [['0412 345 678', 'none', '079 123 45 67']]);
 });
 
 test('full names are split by patterns, beside what the file has', () => {

@@ -57,19 +57,20 @@ export function personIn({ headingKeys }: Pick<PeopleTable, 'headingKeys'>, cell
 /** Whether it is a number that can be called from everywhere. */
 export const checkPhone = (text: string) => /^\+[1-9]\d{1,14}$/.test(text);
 
-function repaired(phone: string, code: string): string {
-  const digits = phone.replace('(0)', '').replace(/\D/g, '').replace(/^00?/, '');
-  const isAbroad = /^\s*(\+|00)/.test(phone) || (digits.length > 10 && digits.startsWith(code));
-  const isNational = code === '61' ? digits.length === 9 : !isAbroad && !!digits;
-  return (isNational ? `+${code}` : '+') + digits;
-}
-
-/** `code` is that of the country where the business is. */
-export function withRepairedPhones<T extends PeopleTable>(table: T, code = '61'): T {
+/** Writes all numbers as `read` gives them, which is asked once. What it doesn't know stays as it is. */
+export async function withRepairedPhones<T extends PeopleTable>(
+  table: T,
+  read: (phones: readonly string[]) => Promise<readonly (string | null)[]>,
+): Promise<T> {
   const column = table.headingKeys.indexOf('phone');
+  const typed = [...new Set(table.dataArrays.flatMap((cells) => cells[column] ?? []))];
+  const asked = typed.filter((phone) => phone !== emptyCell && !checkPhone(phone));
+  if (!asked.length) return table;
+  const known = await read(asked);
+  const repaired = new Map(asked.map((phone, at) => [phone, known[at]]));
   const dataArrays = table.dataArrays.map((cells) => {
-    const phone = cells[column];
-    return phone === undefined || phone === emptyCell || checkPhone(phone) ? cells : cells.with(column, repaired(phone, code));
+    const phone = repaired.get(cells[column] ?? emptyCell);
+    return phone ? cells.with(column, phone) : cells;
   });
   return { ...table, dataArrays };
 }

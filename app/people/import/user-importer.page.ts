@@ -7,6 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { firstValueFrom } from 'rxjs';
 import type { CatalogueGroup } from '#domain/groups';
 import { newSegment, segmentsPath } from '#domain/segments';
 import type { UserRecord } from '#domain/user-records';
@@ -17,7 +18,6 @@ import type { GivenRole } from '../../core/cloud-operations';
 import { GroupsService } from '../../core/groups.service';
 import { PaymentService } from '../../core/payment.service';
 import { isOffline } from '../../core/is-offline';
-import { LocationService } from '../../core/location.service';
 import { roleGiver } from '../../core/role-giver';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
@@ -99,7 +99,6 @@ export class UserImporter {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
-  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
@@ -225,9 +224,15 @@ export class UserImporter {
     if (patterns) this.table.update((table) => table && withSplitNames(table, patterns.first, patterns.last));
   }
 
-  protected attemptPhoneValidation() {
-    const home = this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid());
-    this.table.update((table) => table && withRepairedPhones(table, home?.address?.internationalCallingPrefix || undefined));
+  protected async attemptPhoneValidation() {
+    const location = this.auth.getCurrentActiveLocationLid();
+    const read = (phones: readonly string[]) => firstValueFrom(this.payments.internationalPhones(phones, location));
+    try {
+      this.table.set(await this.overlays.busy(() => withRepairedPhones(this.table()!, read)));
+    } catch (error) {
+      console.error(error);
+      await this.feedback.presentToast((error as ApiError).message, 4000);
+    }
   }
 
   protected async import() {

@@ -228,7 +228,10 @@ export class UserDetailPage {
 
   protected async saveNoAuthEmailChange() {
     if (!isEmail(this.newEmail().trim())) return this.feedback.presentToast('Please enter a valid email address', 1000);
-    if (await this.feedback.saved(this.document.update({ email: this.newEmail() }))) this.newEmail.set('');
+    const change = (password?: string) => firstValueFrom(this.auth.changeEmail(this.member.uid, this.newEmail(), password));
+    let isDone = false;
+    const saved = this.feedback.saved(withPassword(this.overlays, change, { asks: false }).then((done) => (isDone = done)));
+    if ((await saved) && isDone) this.newEmail.set('');
   }
 
   protected async changeEmail() {

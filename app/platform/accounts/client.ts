@@ -1,3 +1,4 @@
+import { newId } from '#domain/documents';
 import type { Account, Accounts } from './accounts.ts';
 
 interface AccountsOptions {
@@ -30,6 +31,8 @@ interface Answer {
 
 const key = 'account';
 const devicesKey = 'accountDevices';
+/** Names a sign-up until it is answered, so that the next try gets the account that it has made. */
+const attemptKey = 'accountAttempt';
 const mostDevices = 10;
 /** Tokens are renewed this long before they expire. */
 const margin = 5 * 60_000;
@@ -86,7 +89,14 @@ class AccountsClient implements Accounts {
 
   ready = () => Promise.resolve(this.current);
 
-  create = (email: string, password: string) => this.enter('create', email, password);
+  async create(email: string, password: string) {
+    const { storage } = this.options;
+    const attempt = storage.getItem(attemptKey) ?? newId();
+    storage.setItem(attemptKey, attempt);
+    const account = await this.enter('create', email, password, { attempt });
+    storage.removeItem(attemptKey);
+    return account;
+  }
 
   signIn = (email: string, password: string) => this.enter('sign-in', email, password);
 
@@ -125,10 +135,10 @@ class AccountsClient implements Accounts {
     return this.session?.token ?? null;
   }
 
-  private async enter(path: string, email: string, password: string) {
+  private async enter(path: string, email: string, password: string, more?: { attempt: string }) {
     const { storage } = this.options;
     const devices = storage.getItem(devicesKey) ?? '';
-    const { minutes, device, ...answer } = await this.post<Answer>(path, { email, password, devices });
+    const { minutes, device, ...answer } = await this.post<Answer>(path, { email, password, devices, ...more });
     const known = [device, ...devices.split(' ')].filter(Boolean);
     storage.setItem(devicesKey, [...new Set(known)].slice(0, mostDevices).join(' '));
     this.keep({ ...answer, expires: expiry(minutes) });
