@@ -84,9 +84,9 @@ export class ContentCtaComponent {
 
   protected readonly readOn = () => this.section.turn('next');
 
-  /** Everything that a press does. Only paging and opening a browser are waited for. */
+  /** Everything that a press does. Only paging and opening a browser are waited for, and before it is said, whether it let somebody in. */
   readonly pressCta = async (element: CtaElement): Promise<void> => {
-    void this.rewards.earnByPress(this.content().id, element);
+    const joined = this.rewards.earnByPress(this.content().id, element);
     if (element.showCompleteOnCtaClicked) this.engagementCompleted.emit(true);
     if (element.triggerSequenceNextOnCtaClick && this.timer.subjectTimer()) this.timer.triggerNext.set(true);
 
@@ -95,7 +95,7 @@ export class ContentCtaComponent {
     else if (element.dynamicExport) this.exportRecords();
     else await this.follow(element);
 
-    if (element.alertMessage) {
+    if (element.alertMessage && (!element.addToGroup || (await joined))) {
       await this.feedback.presentAlert(element.showCompleteOnCtaClicked ? 'Complete' : 'Done', element.alertMessage, '');
     }
   };

@@ -57,10 +57,17 @@ export class RewardProgramsService {
     return uid ? this.earn(this.cloud.earnForStored(kind, id, uid)) : Promise.resolve(true);
   }
 
-  /** The same for a press on an element of a page. Guests only hear what its rules have to say. */
-  async earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>): Promise<void> {
-    if (page && addToGroup && this.uid()) await this.earn(this.cloud.earnForPress(page, id, addToGroup));
-    else await this.checkEarners('content', page, id);
+  /**
+   * The same for a press on an element of a page. Guests only hear what its rules have to say. False when somebody was to join a segment by
+   * it and hasn't, after saying so.
+   */
+  async earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>): Promise<boolean> {
+    if (!page || !addToGroup || !this.uid()) {
+      await this.checkEarners('content', page, id);
+      return true;
+    }
+    const joined = firstValueFrom(this.cloud.earnForPress(page, id, addToGroup)).then(({ messages }) => this.say(messages));
+    return this.feedback.saved(joined);
   }
 
   /**

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import { newForm, newSubmission, type ObjectType } from '#domain/forms/form';
+import { formsPath, newForm, newSubmission, type ObjectType } from '#domain/forms/form';
 import { objectsPath } from '#domain/forms/scopes';
 import { locationsPath } from '#domain/locations';
 import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
-import { testBusiness } from '../../tests/business.ts';
+import { TestClock, testBusiness } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const denied = { code: 'denied' };
@@ -52,6 +52,24 @@ test('members hand submissions in, staff move them on', async () => {
   assert.partialDeepStrictEqual(stored()[0], { status: 'new', location: firstLocation });
   await handIn(asSam, { status: 'checked', location: 'pier' });
   stands({ status: 'checked', location: 'pier' }, 'staff begin where they want');
+});
+
+test('a daily form opens on the next day of its location', async () => {
+  await using business = await testBusiness({}, new TestClock('2030-01-07T10:00:00Z'));
+  const anna = await business.member();
+  await business.documents.write([
+    { type: 'set', path: `${locationsPath}/pier`, data: { name: 'Pier', index: 0, openingHoursTz: 'Australia/Sydney' } },
+    { type: 'update', path: `users/${anna.uid}`, changes: [['activeLocation', 'pier']] },
+    { type: 'set', path: `${formsPath}/mood`, data: { ...newForm(), restrictOnePerDays: 1 } },
+  ]);
+  const database = business.connect(anna).business;
+  const send = (id: string) => database.doc(`users/${anna.uid}/forms/${id}`).set({ ...newSubmission(), formId: 'mood', form: newForm() });
+  await send('at 9 in the evening');
+  business.clock.move({ hours: 2, minutes: 59 });
+  await assert.rejects(send('before midnight'), /every 1 days/);
+  business.clock.move({ minutes: 1 });
+  await send('at midnight');
+  await assert.rejects(send('again'), /every 1 days/);
 });
 
 test('who adds, sees, changes and deletes the records of entity forms depends on their scope', async () => {

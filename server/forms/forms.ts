@@ -1,14 +1,15 @@
 import type { Data } from '#domain/documents';
 import { type FormRecord, type FormSubmissionSettings, formSettingsPath, formsPath } from '#domain/forms/form';
+import { opensAgain } from '#domain/forms/limits';
 import { firstStatus } from '#domain/status-steps';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-import { locationOf } from '../locations/location-of.ts';
+import { locationOf, zoneOf } from '../locations/location-of.ts';
 
 /** Submissions of forms: the backend sets status, location and time. */
 export function addForms({ clock, documents }: Business) {
-  const correctSubmission = ({ after, trusted, correct }: Guarded, owner: Data = {}) => {
+  const correctSubmission = ({ before, after, trusted, correct }: Guarded, owner: Data = {}) => {
     if (!after) return;
     const now = clock.now();
     const time: unknown = after['submissionTime'];
@@ -17,18 +18,21 @@ export function addForms({ clock, documents }: Business) {
     const settled = { location: locationOf(documents, { ...after, ...owner }), submissionTime, ...owner };
     if (trusted && after['status']) return correct(settled);
     const steps = (documents.read(formSettingsPath) as FormSubmissionSettings | null)?.formStatus;
-    correct({ ...settled, status: firstStatus(steps), ...(!trusted && { archived: false }) });
+    // the till is staff's
+    const own = { archived: false, ...(after['mode'] && { mode: before?.['mode'] ?? null }) };
+    correct({ ...settled, status: firstStatus(steps), ...(!trusted && own) });
   };
 
   documents.guard('formSubmissions/{id}', (write) => correctSubmission(write));
   documents.guard('users/{uid}/forms/{id}', (write) => {
     const { before, after, trusted, params } = write;
-    correctSubmission(write, { uid: params['uid'], ...(after && !before && !trusted && judgeNumber(documents, write, after['formId'])) });
+    correctSubmission(write, { uid: params['uid'], ...(after && !before && !trusted && judgeNumber(documents, write)) });
   });
 }
 
 /** Members fill a form in as often as it allows. Gives what that goes by from now on. */
-function judgeNumber(documents: Documents, { params, time: now }: Guarded, formId: unknown): Data {
+function judgeNumber(documents: Documents, { params, after, time: now }: Guarded): Data {
+  const formId: unknown = after!['formId'];
   const form = find(documents, formsPath, formId) as FormRecord | null;
   const { restrictSubmissionNo: most, restrictOnePerDays: days } = form ?? {};
   if (!form || form.object || !(most || days)) return {};
@@ -36,7 +40,8 @@ function judgeNumber(documents: Documents, { params, time: now }: Guarded, formI
   const others = documents.query({ collection: `users/${params['uid']}/forms`, where, order: [] }).filter(({ id }) => id !== params['id']);
   if (most && others.length >= most) refuse(`You have reached the submission limit for this form of ${most} times.`);
   if (most || !days) return {};
-  const since = now.getTime() - days * 24 * 60 * 60 * 1000;
-  if (others.some(({ submissionTime }) => submissionTime >= since)) refuse(`This form can only be submitted every ${days} days.`);
+  const zone = zoneOf(documents, { ...after, uid: params['uid'] });
+  if (others.some(({ submissionTime: last }) => last instanceof Date && opensAgain(last, days, zone) > now))
+    refuse(`This form can only be submitted every ${days} days.`);
   return { submissionTime: now };
 }

@@ -20,6 +20,10 @@ export function locationOf(documents: Reader, { location, uid }: Data): string |
   return defaultOf(allLocations(documents))?.id ?? null;
 }
 
+/** On whose clocks the days of a record are counted. */
+export const zoneOf = (documents: Reader, record: Data): string | undefined =>
+  find(documents, locationsPath, locationOf(documents, record))?.['openingHoursTz'];
+
 /** The same among all locations, for what has no owner. */
 export const standsAt = (locations: readonly LocationRecord[], id: unknown): LocationRecord | null =>
   locations.find((one) => one.id === id) ?? defaultOf(locations);

@@ -1,7 +1,6 @@
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { textOf } from '#domain/encoding';
-import { locationsPath } from '#domain/locations';
 import { fromCents } from '#domain/money';
 import { type StatusStep, stepLists } from '#domain/status-steps';
 import {
@@ -15,7 +14,7 @@ import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
-import { locationOf, priceText } from '../locations/location-of.ts';
+import { priceText, zoneOf } from '../locations/location-of.ts';
 import { messageTo } from '../messages/member-message.ts';
 import { endLater, noteEnd, recordsOf } from './card-subscriptions.ts';
 import type { Cards } from './cards.ts';
@@ -65,7 +64,7 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
   }
 
   function refusal(record: SubscriptionRecord, unpaid: Arrears): string {
-    const zone = find(documents, locationsPath, locationOf(documents, record))?.['openingHoursTz'];
+    const zone = zoneOf(documents, record);
     const price = priceText(documents, unpaid.amount, { ...record, currency: unpaid.currency });
     const then = whatFollows(unpaid, (day) => dateText(day, zone, 'day', clock.now()));
     return `Your card could not pay ${price} for “${record.subscribableTitle}”. Please choose another one here. ${then}`;

@@ -3,6 +3,7 @@ import { posMode } from '#domain/pos';
 import { type Condition, type Data, arrayUnion } from '#domain/documents';
 import { possibleAnswer } from '#domain/forms/fields';
 import { type FormRecord, formsPath, isSaved } from '#domain/forms/form';
+import { opensAgain } from '#domain/forms/limits';
 import { amountIn } from '#domain/money';
 import { cameBack } from '#domain/refunds';
 import { type Answers, type Rewarded, typedNumber } from '#domain/rewards';
@@ -13,9 +14,10 @@ import { subscribablesPath } from '#domain/subscriptions';
 import { type VisibilityRule, isVisible } from '#domain/visibility';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { zoneOf } from '../locations/location-of.ts';
 import { successorOf } from '../merging/successor.ts';
 
-type Reader = Pick<Documents, 'read'>;
+type Reader = Pick<Documents, 'read' | 'query'>;
 
 /** What somebody has done with one thing. Rules tell what it earns, and the thing itself what it gives besides. */
 export interface EarningAct extends Rewarded {
@@ -150,11 +152,12 @@ export const earningKinds: Record<string, EarningKind> = {
       const stamps = (isSaved(its) ? its.rewardStampsSave : its.rewardStamps) ?? 0;
       return [{ assetType: 'form', assetId: formId, times, answers, gives: [{ programs: its.rewardPrograms, stamps: stamps * times }] }];
     },
-    counts({ formId }, earlier, now, documents) {
+    counts({ formId, location, uid }, earlier, now, documents) {
       const { restrictSubmissionNo: most, restrictOnePerDays: days } = find(documents, formsPath, formId) ?? {};
       if (!most && !days) return true;
       const times: Date[] = earlier({ field: 'of', op: '==', value: formId }).flatMap(({ at }) => at);
-      return most ? times.length < most : times.every((time) => now.getTime() - time.getTime() > days * day);
+      const zone = zoneOf(documents, { location, uid });
+      return most ? times.length < most : times.every((time) => opensAgain(time, days, zone) <= now);
     },
     mark({ formId }, now, documents) {
       const { restrictSubmissionNo, restrictOnePerDays } = find(documents, formsPath, formId) ?? {};
@@ -220,13 +223,13 @@ const isShownTo =
 
 /**
  * What comes of a press on a page by somebody in these groups. Elements can have no id, or that of the one which they are a duplicate
- * of, so apps name the segment, too. Those of earlier versions don't.
+ * of, so apps name the segment, too. Those of earlier versions don't. `place` is that of the element, -1 for one that the page has found.
  */
 export function pressOn(
   documents: Reader,
   groups: readonly string[],
   { page, element, segment }: Data,
-): { earns: boolean; joins: unknown } {
+): { earns: boolean; joins: unknown; place: number } {
   const isShown = isShownTo(groups);
   const its = find(documents, features.pages.items.path, page);
   const isClosed = !!its && !isShown(its);
@@ -236,6 +239,7 @@ export function pressOn(
   return {
     earns: !isClosed && (!named.length || named.some(isShown)),
     joins: isClosed ? null : pressed.find(isShown)?.['addToGroup'],
+    place: elements.indexOf(named.find((one) => pressed.includes(one)) ?? pressed[0] ?? named[0]!),
   };
 }
 

@@ -24,12 +24,16 @@ interface Earned {
   opened?: number | null;
   /** Without those in which the person was anyway. */
   groups?: string[];
+  /** When its member stored it, for what the backend gives without being asked. */
+  due?: number;
+  /** What there is to say about what came by itself, until the app asks. */
+  untold?: RewardMessage[] | null;
 }
 
 const ids = (list: unknown): string[] => (Array.isArray(list) ? list.filter((id) => typeof id === 'string' && id) : []);
 
 /** A sale is stored within the hour in which it was made. One that comes back from the archive is older, and has earned. */
-const freshFor = 2 * 60 * 60 * 1000;
+export const freshFor = 2 * 60 * 60 * 1000;
 
 const rulesOf = (documents: Documents, acts: readonly EarningAct[]) => {
   const programs = programsOf(documents);
@@ -82,8 +86,8 @@ export function takingBack(business: Pick<Business, 'clock' | 'documents'>, uid:
 export function followEarnings(business: Business) {
   const { clock, documents, jobs } = business;
 
-  /** Stamps come once, however often the record is changed. `limit` may end it. Gives what there is to say about it. */
-  async function give(uid: string, kindName: string, record: Data, limit?: () => void): Promise<RewardMessage[]> {
+  /** Stamps come once, however often the record is changed. `may` is asked before anything is given. Gives what there is to say about it. */
+  async function give(uid: string, kindName: string, record: Data, may?: () => boolean, isAsked = true): Promise<RewardMessage[]> {
     const kind = earningKinds[kindName]!;
     if (!isOpen(kind, record)) return [];
     const { id, path, note } = noteOf(documents, uid, kindName, record);
@@ -95,8 +99,13 @@ export function followEarnings(business: Business) {
     const hasEarned = note.time !== undefined;
     const hasOpened = [note.time, note.opened].includes(time);
     // the backend may have been faster than the app that asks
-    if (hasOpened && (hasEarned || !earns)) return kind.waits || record['mode'] === posMode ? messagesOf(documents, acts) : [];
-    limit?.();
+    if (hasOpened && (hasEarned || !earns)) {
+      if (kind.waits || record['mode'] === posMode) return messagesOf(documents, acts);
+      if (!isAsked || !note.untold) return [];
+      await documents.write([{ type: 'merge', path, data: { untold: null } }]);
+      return note.untold;
+    }
+    if (may?.() === false) return [];
 
     const writes: Write[] = [];
     const data: Earned = {};
@@ -116,8 +125,10 @@ export function followEarnings(business: Business) {
       Object.assign(data, { time, awards, since, ...(acts.length && kind.mark?.(record, now, documents)) });
       writes.push(...awarding(business, uid, awards));
     }
+    const messages = hasEarned ? [] : messagesOf(documents, acts);
+    if (!isAsked && messages.length) data.untold = messages;
     await documents.write([{ type: 'merge', path, data }, ...writes]);
-    return hasEarned ? [] : messagesOf(documents, acts);
+    return messages;
   }
 
   const takeBack = (uid: string, kindName: string, record: Data, all: boolean) =>
@@ -181,3 +192,5 @@ export function followEarnings(business: Business) {
 
   return give;
 }
+
+export type Give = ReturnType<typeof followEarnings>;

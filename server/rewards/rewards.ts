@@ -12,6 +12,7 @@ import { joining } from '../segments/joining.ts';
 import { earnedPath } from '../segments/opened.ts';
 import { earningKinds, isOpenFor, pressOn } from './earning-records.ts';
 import { awardsFor, followEarnings, messagesOf } from './earnings.ts';
+import { followSentForms } from './sent-forms.ts';
 import { awarding } from './stamps.ts';
 import { noteWhatIsTaken } from './taken.ts';
 
@@ -22,7 +23,7 @@ const idIn = (value: unknown): string => {
 
 const ids = (list: unknown): string[] => (Array.isArray(list) ? list.filter((id) => typeof id === 'string' && id) : []);
 
-/** For each member and page, or kind of record of their own: more than thumbs do, far less than a script. */
+/** For each member and element of a page, or kind of record of their own: more than thumbs do, far less than a script. */
 const atOnce = { most: 10, minutes: 1 / 6 };
 
 /**
@@ -35,6 +36,10 @@ export function addRewards(business: Business) {
 
   noteWhatIsTaken(business);
   const give = followEarnings(business);
+  const slowDown = (key: string) => {
+    if (!done.take(key, atOnce)) throw tooMany();
+  };
+  followSentForms(business, give, slowDown);
 
   const logEntry = (uid: string, what: Pick<RewardLogRecord, 'program' | 'amount' | 'message'>, editorUid: string): Write => {
     const editor = documents.read(`users/${editorUid}`);
@@ -57,13 +62,13 @@ export function addRewards(business: Business) {
         if (!kind || !record || !isTheirs) throw new CallError(404, 'There is no such record.');
 
         const isOwn = uid === caller!.uid && !isStaff(caller!.roles);
-        if (isOwn && !isOpenFor(documents, groupsOf(documents, uid), body['kind'], record)) return { messages: [] };
-
         const isOfMember = path.startsWith('users/') && record['mode'] !== posMode;
-        const limit = () => {
-          if (isOfMember && !done.take(`${uid} ${body['kind']}`, atOnce)) throw tooMany();
+        const may = () => {
+          if (isOwn && !isOpenFor(documents, groupsOf(documents, uid), body['kind'], record)) return false;
+          if (isOfMember) slowDown(`${uid} ${body['kind']}`);
+          return true;
         };
-        return { messages: await give(uid, body['kind'], record, limit) };
+        return { messages: await give(uid, body['kind'], record, may) };
       },
     },
     {
@@ -71,8 +76,8 @@ export function addRewards(business: Business) {
       who: 'member',
       async run({ caller, body }) {
         const [uid, page, element] = [caller!.uid, String(body['page']), String(body['element'])];
-        if (!done.take(`${uid} ${page}`, atOnce)) throw tooMany();
-        const { earns, joins } = pressOn(documents, groupsOf(documents, uid), { page, element, segment: body['segment'] });
+        const { earns, joins, place } = pressOn(documents, groupsOf(documents, uid), { page, element, segment: body['segment'] });
+        slowDown(`${uid} ${page} ${place}`);
         const groups = joining(documents, uid, [joins]);
         const acts = earns ? [{ assetType: 'content', assetId: page, subAssetId: element }] : [];
         await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, acts))]);

@@ -1,13 +1,12 @@
 import { type BookingRecord, bookingTitle } from '#domain/bookings';
 import { dateText, withYear } from '#domain/dates';
 import type { Data } from '#domain/documents';
-import { locationsPath } from '#domain/locations';
 import { fromCents, sum } from '#domain/money';
 import { isStaff } from '#domain/roles';
 import { type SubscriptionRecord, paidUntil, priceOf } from '#domain/subscriptions';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
-import { locationOf, priceText } from '../locations/location-of.ts';
+import { priceText, zoneOf } from '../locations/location-of.ts';
 import { givenBySubscription, noteOfSubscription, stillOpen } from '../segments/opened.ts';
 import { paymentsFor } from './payments-for.ts';
 
@@ -15,8 +14,6 @@ const mostNamed = 5;
 
 /** What whoever ends a subscription reads before: it ends at once, whatever is paid ahead. */
 export function tellWhatEnds({ clock, documents, functions }: Business) {
-  const zoneOf = (record: Data) => find(documents, locationsPath, locationOf(documents, record))?.['openingHoursTz'] as string | undefined;
-
   function paidAhead(record: SubscriptionRecord): string | null {
     const payments = paymentsFor(documents, record);
     const until = paidUntil(payments);
@@ -24,7 +21,7 @@ export function tellWhatEnds({ clock, documents, functions }: Business) {
     const last = payments.find((payment) => paidUntil([payment])?.getTime() === until.getTime());
     const { amount_paid, currency } = last!['invoice'].data.object;
     const paid = priceText(documents, fromCents(amount_paid), { currency: currency ?? priceOf(record).currency, uid: record.uid });
-    const day = dateText(until, zoneOf(record), 'day', withYear);
+    const day = dateText(until, zoneOf(documents, record), 'day', withYear);
     return `${paid} is paid until ${day}.`;
   }
 
@@ -39,7 +36,7 @@ export function tellWhatEnds({ clock, documents, functions }: Business) {
     if (!cheaper.length) return [];
     const named = cheaper.slice(0, mostNamed).map((booking) => {
       const full = priceText(documents, sum([booking.bookableItem.price ?? 0, booking.discountApplied ?? 0]), booking as Data);
-      return `${bookingTitle(booking)}, ${dateText(booking.startTime, booking.locationTimezone ?? zoneOf(booking as Data), undefined, clock.now())}: ${full}`;
+      return `${bookingTitle(booking)}, ${dateText(booking.startTime, booking.locationTimezone ?? zoneOf(documents, booking as Data), undefined, clock.now())}: ${full}`;
     });
     const more = cheaper.length - named.length;
     return ['What is booked ahead keeps its price. Booked again, it costs:', ...named, ...(more ? [`and ${more} more`] : [])];

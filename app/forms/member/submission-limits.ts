@@ -1,10 +1,11 @@
 import { type Signal, computed, inject } from '@angular/core';
 import { dayjs } from '#domain/dates';
 import type { FormSubmissionRecord } from '#domain/forms/form';
+import { opensAgain } from '#domain/forms/limits';
+import { homeZone } from '#domain/home-zone';
+import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
-
-const day = 24 * 3600_000;
 
 /** How often somebody may fill in a form, and whether they have. Nothing holds up an edit. */
 export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>) {
@@ -23,7 +24,7 @@ export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: 
   const failsNoSubmissionCheck = computed(() => isLimited() && count() > 0 && earlier().length >= count());
   const failsIntervalCheck = computed(() => {
     const [last] = isLimited() && days() ? earlier() : [];
-    return last?.submissionTime && Date.now() - last.submissionTime.getTime() <= days() * day ? last : null;
+    return last?.submissionTime && opensAgain(last.submissionTime, days(), homeZone()) > everyMinute() ? last : null;
   });
   return {
     checking: earlier.loading,
