@@ -262,17 +262,19 @@ const payment = like<SubscriptionPaymentRecord>(
   },
 );
 
+const formFields = listOf(
+  like(newField(''), {
+    configurations: maps,
+    value: anything,
+    conditionalRequiredValue: anything,
+    reviewedSatisfied: flag,
+    requiredGroups: texts,
+    restrictedGroups: texts,
+  }),
+);
 const form = like(newForm(), {
-  items: listOf(
-    like(newField(''), {
-      configurations: maps,
-      value: anything,
-      conditionalRequiredValue: anything,
-      reviewedSatisfied: flag,
-      requiredGroups: texts,
-      restrictedGroups: texts,
-    }),
-  ),
+  items: formFields,
+  formerItems: formFields,
   itemGroups: maps,
   status: anything,
   restrictSubmissionNo: number,

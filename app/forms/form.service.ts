@@ -1,5 +1,6 @@
 import { type WritableSignal, Injector, Service, inject, runInInjectionContext, signal, untracked } from '@angular/core';
-import { withField } from '#domain/forms/answers';
+import type { Data } from '#domain/documents';
+import { otherAnswers, withField } from '#domain/forms/answers';
 import { isShown, optionsOf, settingOf, unanswered } from '#domain/forms/fields';
 import { type FormField, type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
 import { optionsQuery, withOptions } from '#domain/forms/option-queries';
@@ -34,6 +35,11 @@ export class FormService {
   /** Whether the field is shown, with the answers that the others have now. */
   displayForConditionalCheck(field: FormField, fields: readonly FormField[]): boolean {
     return isShown(field, fields, this.auth.mygroups());
+  }
+
+  /** What a dictionary holds that its form asks no more, or under another name. */
+  otherAnswers(form: FormRecord | null, dictionary: Data | null): FormField[] {
+    return form ? otherAnswers(form, dictionary, this.auth.mygroups()) : [];
   }
 
   /** On slides the button only goes on, until the last one. */

@@ -5,8 +5,8 @@ import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';
 import { copy, isMap, put } from '../encoding.ts';
 import { saysYes } from '../queries.ts';
-import { holdsNumber, settingOf } from './fields.ts';
-import type { FormField, FormRecord, FormSubmissionRecord, ObjectProperty } from './form.ts';
+import { holdsNumber, isShown, settingOf, textOfAnswer } from './fields.ts';
+import { type FormField, type FormRecord, type FormSubmissionRecord, type ObjectProperty, newField } from './form.ts';
 import { isDay } from './presentation.ts';
 
 /** A day and time as the date picker has it: without a zone, so that people see what they chose. */
@@ -110,11 +110,39 @@ export function rewritten(form: Pick<FormRecord, 'items' | 'object_property'>, s
 export const dictionaryKey = (field: Pick<FormField, 'configurations'>): 'id' | 'name' =>
   settingOf(field, 'map_key') === 'id' ? 'id' : 'name';
 
-/** What a sub-form gives to the field that opened it. */
-export function dictionaryOf(fields: readonly FormField[], key: 'id' | 'name'): Data {
+/** What a sub-form gives to the field that opened it. What was answered there `before` under names that it doesn't have stays. */
+export function dictionaryOf(fields: readonly FormField[], key: 'id' | 'name', before: Data | null = null): Data {
   const dictionary: Data = {};
   for (const field of fields) put(dictionary, field[key] ?? '', field.value ?? null);
+  for (const name of otherNames(fields, before)) put(dictionary, name, before![name]);
   return dictionary;
+}
+
+/** Under which names a dictionary holds what its form doesn't ask, or calls otherwise by now. */
+function otherNames(fields: readonly FormField[], dictionary: Data | null): string[] {
+  const names = new Set(fields.flatMap(({ id, name }) => [id, name]));
+  return Object.keys(dictionary ?? {}).filter((name) => !names.has(name));
+}
+
+/** These answers as fields of their own, but for what is hidden from somebody in these groups. */
+export function otherAnswers(
+  { items, formerItems = [] }: Pick<FormRecord, 'items'> & Partial<FormRecord>,
+  dictionary: Data | null,
+  groups: readonly string[],
+): FormField[] {
+  const answered = withDictionary(items, dictionary, 'empty');
+  const others = otherNames(items, dictionary).flatMap((name): FormField[] => {
+    const value: unknown = dictionary![name] ?? '';
+    const asked = formerItems.find((field) => field.name === name);
+    return value === '' ? [] : [{ ...newField(name), ...asked, name, value: asked ? value : textOfAnswer(value) }];
+  });
+  // An answer from before forms knew what they had asked could belong to whatever is hidden now
+  const mayBeHidden = answered.some((field) => field.value == null && !isShown(field, answered, groups));
+  const shown = others.filter(({ id, name }) => {
+    const rule = items.find((field) => field.id === id) ?? formerItems.find((field) => field.name === name);
+    return rule ? isShown(rule, [...others, ...answered], groups) : !mayBeHidden;
+  });
+  return shown.map((field) => ({ ...field, id: field.name! }));
 }
 
 /** The fields of a sub-form with the answers of a dictionary. What it lacks is empty, or to be read as the form begins. */

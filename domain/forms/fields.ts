@@ -115,11 +115,12 @@ export function possibleAnswer(field: Pick<Asked, 'type' | 'configurations'>, va
   return !options.length || options.some(({ id }) => id === String(value)) ? value : null;
 }
 
-/** The names of what was chosen. While there are no options, what is stored; an id that isn't among them has no name. */
+/** The names of what was chosen. Without ids, or while there are no options, what is stored; an id that isn't among them has no name. */
 export function chosenLabels(field: Pick<Asked, 'type' | 'configurations' | 'value'>): string[] {
   const chosen = (Array.isArray(field.value) ? field.value : field.value == null ? [] : [field.value]).map(String);
   const options = optionsOf(field);
-  return options.length ? chosen.map((value) => options.find(({ id }) => id === value)?.label ?? '') : chosen;
+  if (options.every(({ id, label }) => id === label)) return chosen;
+  return chosen.map((value) => options.find(({ id }) => id === value)?.label ?? '');
 }
 
 /** A phone number is a text: a number has neither the 0 nor the + that it begins with. */

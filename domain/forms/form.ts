@@ -123,6 +123,8 @@ export const newForm = () => ({
   coverVideo: null as string | null,
   collection: null as string | null,
   items: [] as FormField[],
+  /** What was asked before under other names, by which dictionaries may still hold the answers. */
+  formerItems: [] as FormField[],
   itemGroups: [] as FormItemGroup[],
   displaySlides: false,
   displayGrouped: false,

@@ -8,13 +8,15 @@ import {
   defaultValue,
   dictionaryOf,
   heldAnswer,
+  otherAnswers,
   recordOf,
   storedAnswer,
   withDictionary,
   withRecord,
 } from './answers.ts';
 import { chosenLabels, isShown, optionsOf, phoneIn, pickerColumns, pressed, readAnswer, stepped, summaryOf, unanswered } from './fields.ts';
-import { newField, newForm, type FormField } from './form.ts';
+import type { Data } from '../documents.ts';
+import { newField, newForm, type FormField, type FormRecord } from './form.ts';
 import { optionsQuery, withOptions } from './option-queries.ts';
 import { writtenAmount } from './presentation.ts';
 import { objectsPath } from './scopes.ts';
@@ -81,6 +83,8 @@ describe('Selects', () => {
     assert.equal(pressed(radio, 'l'), null);
     const short = field({ type: 'radio_select', value: 'Large', configurations: settings({ ...sizes, radio_options_ids: ['s'] }) });
     assert.deepEqual([optionsOf(short)[1].id, chosenLabels(short)], ['Large', ['Large']]);
+    const renamed = field({ type: 'radio_select', value: 'Big', configurations: settings({ radio_options: ['Small', 'Large'] }) });
+    assert.deepEqual(chosenLabels(renamed), ['Big'], 'an answer from before its option got another name');
     const several = field({ type: 'checkbox_select' });
     assert.deepEqual(pressed({ ...several, value: pressed(several, 'a') }, 'a'), []);
   });
@@ -236,6 +240,38 @@ describe('Answers', () => {
       ],
     );
     assert.deepEqual(dictionaryOf(withDictionary(items, given, 'empty'), 'id'), { a: 0, b: false, c: null });
+  });
+
+  it('in a dictionary stay under the names that they were given, and are shown to whom they were', () => {
+    const staffOnly = { requiredGroups: ['staff'] };
+    const items = [field({ id: 'food', name: 'Allergies' }), field({ id: 'doctor', name: 'Doctor', ...staffOnly })];
+    const formerItems = [
+      field({ id: 'food', name: 'Food' }),
+      field({ id: 'doctor', name: 'Doctor’s phone', ...staffOnly }),
+      field({ id: 'gone', name: 'Diagnosis', ...staffOnly }),
+      field({ id: 'photo', name: 'Photo', type: 'image' }),
+    ];
+    const given = { Food: 'PEANUTS', 'Doctor’s phone': '5', Diagnosis: 'x', Photo: '/a.jpg', Doctor: 'Lee', food: 'by id', Empty: null };
+    const shownTo = (groups: string[], form: Partial<FormRecord>, answers: Data = given) =>
+      otherAnswers({ items, ...form }, answers, groups).map(({ name, type, value }) => [name, type, value]);
+    const everybodys = [
+      ['Food', null, 'PEANUTS'],
+      ['Photo', 'image', '/a.jpg'],
+    ];
+    assert.deepEqual(shownTo([], { formerItems }), everybodys);
+    assert.equal(shownTo(['staff'], { formerItems }).length, 4);
+
+    const known = { Food: 'PEANUTS', Tags: ['a', 'b'], Doctor: 'Lee' };
+    const asText = [
+      ['Food', null, 'PEANUTS'],
+      ['Tags', null, 'a, b'],
+    ];
+    assert.deepEqual(shownTo([], {}, known), asText, 'from before the form knew what it had asked');
+    assert.deepEqual(shownTo([], {}, { ...known, Doctor: null }), [], 'it could be the doctor');
+
+    const edited = dictionaryOf(withDictionary(items, given, 'empty'), 'name', given);
+    const { food, ...kept } = given;
+    assert.deepEqual(edited, { ...kept, Allergies: food });
   });
 
   it('begin with what the address says, and dates with today', () => {

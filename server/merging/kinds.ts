@@ -200,7 +200,7 @@ export const kinds: readonly Kind[] = [
   {
     path: forms.items.path,
     name: forms.items.name,
-    fields: ['baseFormId', 'readForms', 'createForms', 'updateForms', 'deleteForms', ...rules],
+    fields: ['baseFormId', 'form_id', 'readForms', 'createForms', 'updateForms', 'deleteForms', ...rules],
     addresses: ['forms', 'formcollections', 'form', 'objects'],
     held: [
       { collection: 'forms', group: true, field: 'formId' },

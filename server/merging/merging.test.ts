@@ -337,6 +337,20 @@ test('what is deleted ends what would go on by itself, and leaves what people ha
   assert.deepEqual([documents.read(note)?.['title'], documents.read(recurring)?.['archived'], documents.read(step)], ['Run', true, null]);
 });
 
+test('a form that others ask with is named by them, and goes along when it is merged', async () => {
+  await using business = await testBusiness();
+  const asks = (form: string) => ({ items: [{ id: 'children', type: 'array', configurations: [{ key: 'form_id', value: form }] }] });
+  await business.documents.write([
+    ...['child', 'kid'].map((id) => put(`${forms.items.path}/${id}`, { name: id, items: [] })),
+    put(`${forms.items.path}/family`, { name: 'Family', ...asks('child') }),
+  ]);
+  const { told } = await held(business, `${forms.items.path}/child`);
+  assert.deepEqual(told, [{ has: '"it" is used in "Family".', after: 'Look there when it is gone.' }]);
+  await merge(business, forms.items.path, 'child', 'kid');
+  await allDone(business);
+  assert.partialDeepStrictEqual(business.documents.read(`${forms.items.path}/family`), asks('kid'));
+});
+
 test('merging makes nobody staff, and takes the role from nobody', async () => {
   await using business = await testBusiness();
   const [sam, mia] = [await business.member('staff'), await business.member('manager')];

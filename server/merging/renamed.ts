@@ -19,8 +19,10 @@ export function renaming({ fields, addresses }: Pick<Kind, 'fields' | 'addresses
     }
     return isMap(value) ? recordOf(value) : value;
   };
+  // settings of a field of a form are pairs of a key and a value
+  const nameOf = (field: string, { key }: Data) => (field === 'value' && typeof key === 'string' ? key : field);
   const recordOf = (record: Data): Data => ({
-    ...Object.fromEntries(Object.entries(record).map(([field, value]) => [field, renamed(value, field)])),
+    ...Object.fromEntries(Object.entries(record).map(([field, value]) => [field, renamed(value, nameOf(field, record))])),
     ...(record['selectedAssetId'] === from && { selectedAssetName: to['name'] ?? record['selectedAssetName'] }),
   });
   return recordOf;

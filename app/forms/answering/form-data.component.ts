@@ -142,7 +142,9 @@ class FormDataRawComponent implements OnInit {
     const again = this.isWithinItself();
     return dictionaries
       .filter((dictionary) => dictionary || !again)
-      .map((dictionary) => ({ items: withDictionary(form.items, dictionary, again ? 'empty' : 'default') }));
+      .map((dictionary) => ({
+        items: [...withDictionary(form.items, dictionary, again ? 'empty' : 'default'), ...this.forms.otherAnswers(form, dictionary)],
+      }));
   });
 
   async ngOnInit() {

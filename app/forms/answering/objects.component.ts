@@ -4,16 +4,20 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Data } from '#domain/documents';
 import { dictionaryKey, dictionaryOf, withDictionary } from '#domain/forms/answers';
 import { type FormField, type FormSubmissionRecord, newSubmission } from '#domain/forms/form';
+import { textOf } from '#domain/encoding';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { askBeforeLeaving } from '../../core/unsaved';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { FormService } from '../form.service';
+import { FormDataComponent } from './form-data.component';
 import { FormItemComponent } from './form-item.component';
 
 /** Fills in the form behind a field that holds fields. What is typed here reaches the field with "save" only. */
 @Component({
   selector: 'app-objects',
-  imports: [EmptyComponent, FormItemComponent, IonButton, IonIcon, ModalHeaderComponent],
+  imports: [EmptyComponent, FormDataComponent, FormItemComponent, IonButton, IonIcon, ModalHeaderComponent],
   template: `
     <app-modal-header [heading]="item().name ?? ''">
       @if (formSubmission().form) {
@@ -40,6 +44,9 @@ import { FormItemComponent } from './form-item.component';
       } @empty {
         <app-empty heading="Nothing to fill in" [loading]="loading()" [failure]="failure()" />
       }
+      @for (field of others(); track field.id) {
+        <app-form-data [form]="{ items: others() }" [itemId]="field.id" />
+      }
     </div>
   `,
   styles: `
@@ -59,6 +66,7 @@ import { FormItemComponent } from './form-item.component';
 export class ObjectsComponent implements OnInit {
   protected readonly forms = inject(FormService);
   protected readonly overlays = inject(Overlays);
+  private readonly feedback = inject(UiFeedbackService);
 
   readonly item = input.required<FormField>();
   /** Null for a new one. */
@@ -76,6 +84,25 @@ export class ObjectsComponent implements OnInit {
     return items.filter((field) => this.forms.displayForConditionalCheck(field, items));
   });
 
+  protected readonly others = computed(() => this.forms.otherAnswers(this.formSubmission().form, this.value()));
+  /** The answers as they were when this was opened. */
+  private begun = '';
+
+  constructor() {
+    askBeforeLeaving({
+      changed: () => !!this.begun && this.begun !== this.typed(),
+      save: async () => {
+        if (this.forms.disableSubmit(this.formSubmission())) {
+          await this.feedback.presentToast('Something is missing', 2000);
+          return false;
+        }
+        return this.done();
+      },
+    });
+  }
+
+  private readonly typed = () => textOf(this.formSubmission().form?.items.map(({ value }) => value));
+
   async ngOnInit() {
     try {
       const form = await this.forms.subordinateForm(this.item());
@@ -85,6 +112,7 @@ export class ObjectsComponent implements OnInit {
           ...holder,
           form: value ? { ...form, items: withDictionary(form.items, value, 'empty') } : form,
         }));
+        this.begun = this.typed();
         void this.forms.checkForDynamicSelectors(this.formSubmission, this.uid(), this.rid(), this.riid());
       }
     } catch (error) {
@@ -94,6 +122,6 @@ export class ObjectsComponent implements OnInit {
   }
 
   protected done() {
-    return this.overlays.closeModal(dictionaryOf(this.formSubmission().form!.items, dictionaryKey(this.item())), 'save');
+    return this.overlays.closeModal(dictionaryOf(this.formSubmission().form!.items, dictionaryKey(this.item()), this.value()), 'save');
   }
 }

@@ -82,6 +82,32 @@ test('no new field of an entity form takes the place of another answer', () => {
   assert.match(keyProblem(old[0]!, stored, { ...stored, object: false })!, /called/, 'as an entity form it is new');
 });
 
+test('no two fields have one name, since lists and dictionaries hold answers by it', () => {
+  const old = [field('a', { name: 'Notes' }), field('b', { name: 'Notes' })];
+  const stored = formOf(old);
+  const problemOf = (one: FormField, before: FormRecord | null = stored) => keyProblem(one, { ...stored, items: [...old, one] }, before);
+  assert.match(problemOf(field('c', { name: 'Notes ' }))!, /called “Notes”/);
+  assert.match(problemOf(field('a', { name: 'Notes' }), null)!, /called/);
+  assert.deepEqual(
+    [problemOf(old[0]!), problemOf(field('c', { name: 'Food' }))],
+    [null, null],
+    'what was stored that way can still be saved',
+  );
+});
+
+test('a form knows what it has asked under other names', () => {
+  const stored = formOf([field('a', { name: 'Food' }), field('b', { name: 'Age' })]);
+  const asked = ({ formerItems }: FormRecord) => formerItems.map(({ id, name }) => [id, name]);
+  const renamed = settled({ ...stored, items: [field('a', { name: 'Allergies' })] }, stored);
+  const both = [
+    ['a', 'Food'],
+    ['b', 'Age'],
+  ];
+  assert.deepEqual(asked(renamed), both);
+  assert.deepEqual(asked(settled(renamed, renamed)), both);
+  assert.deepEqual(asked(settled({ ...renamed, items: stored.items }, renamed)), [['a', 'Allergies']]);
+});
+
 test('a filter compares numbers with numbers', () => {
   const form = formOf([field('a', { name: 'Count', type: 'input_number' }), field('b', { name: 'Size' })], { object: true });
   const valueOf = (object_filter_byproperty: string, object_filter_value: string) =>

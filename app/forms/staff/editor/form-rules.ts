@@ -15,15 +15,18 @@ export function storedKey({ id }: Pick<FormField, 'id'>, stored: FormRecord | nu
   return field ? answerKey(field, stored!.object_property) : null;
 }
 
-/** Why an entity form would lose the answers to this field. What is stored already stays as it is. */
+/** Why a form would lose the answers to this field. What is stored already stays as it is. */
 export function keyProblem(field: FormField, form: FormRecord, stored: FormRecord | null): string | null {
   const key = answerKey(field, form.object_property);
+  if (!key || key === storedKey(field, stored)) return null;
   // What such a form asks is kept in a record that members share
   const isBase = form.subordinate && !form.object;
-  if ((!form.object && !isBase) || !key || key === storedKey(field, stored)) return null;
-  if ((form.subordinate ? reservedKeys : taken).includes(key)) return `Every record has an “${key}” already. Give this field another name`;
-  if (isBase) return null;
-  const isTaken = form.items.some((other) => other.id !== field.id && answerKey(other, form.object_property) === key);
+  if ((form.object || isBase) && (form.subordinate ? reservedKeys : taken).includes(key))
+    return `Every record has an “${key}” already. Give this field another name`;
+  // Any other form may ask what is in a list or dictionary, which holds its answers by their names
+  const keyOf = (one: FormField) => (form.object ? answerKey(one, form.object_property) : one.name?.trim());
+  const isOld = !form.object && stored?.items.some((one) => one.id === field.id && keyOf(one) === keyOf(field));
+  const isTaken = !isOld && form.items.some((other) => other.id !== field.id && keyOf(other) === keyOf(field));
   return isTaken ? `Another field is called “${field.name?.trim()}”. Give this one another name` : null;
 }
 
@@ -34,9 +37,11 @@ export function settled(form: FormRecord, stored: FormRecord | null): FormRecord
     return value === field.value && field.id ? field : { ...field, value, id: field.id ?? newId() };
   });
   const follow = following(form, stored);
+  const asked = [...(stored?.items ?? []), ...(form.formerItems ?? [])];
   return {
     ...form,
     items,
+    formerItems: asked.filter(({ name }, at) => name && ![...items, ...asked.slice(0, at)].some((field) => field.name === name)),
     object_heading_property: follow(form.object_heading_property) || (answerKeys(form)[0] ?? null),
     object_subheading_property: follow(form.object_subheading_property),
     object_image_property: follow(form.object_image_property),
