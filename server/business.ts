@@ -142,6 +142,11 @@ export interface Files {
   save(file: { path: string; type: string; bytes: Uint8Array }): Promise<{ url: string }>;
   /** Everything in a folder of keys, as "users/ab12". */
   deleteUnder(folder: string): Promise<void>;
+  /**
+   * Makes those of these addresses the business's that are files in this folder. They stay where people find them, and whoever uploaded them
+   * can't replace or delete them any more.
+   */
+  keep(urls: readonly string[], folder: string): Promise<void>;
 }
 
 /** The link in a mail works for so many hours after the mail has left. */

@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
 import { type FieldType, type FormField, type FormRecord, newField, newForm } from '#domain/forms/form';
 import { journey } from './browser.ts';
-import type { OpenBusiness, Person } from './person.ts';
+import { put } from './business.ts';
+import { type OpenBusiness, type Person, until } from './person.ts';
 
 const field = (name: string, type: FieldType, more: Partial<FormField> = {}): FormField => ({
   ...newField(name.toLowerCase().replace(/\W/g, '')),
@@ -169,7 +170,8 @@ journey('members keep records of their own, in the order that they like', async 
   await anna.seeNoMore('Swim');
 
   // Where there is only one, its list is never seen, nor come back to
-  await publish(business, 'motto', { object: true, object_type: 'user', object_limit: 1, items: [field('Motto', 'input_text')] });
+  const oneEach = { object: true, object_heading_property: 'motto', items: [field('Motto', 'input_text')] };
+  await publish(business, 'motto', { ...oneEach, object_type: 'user', object_limit: 1 });
   await anna.open('#/objects');
   await anna.tap('motto');
   await anna.isAt('#/objects/motto/add');
@@ -180,4 +182,81 @@ journey('members keep records of their own, in the order that they like', async 
   const motto = await anna.field('Motto');
   while (!(await motto.inputValue())) await anna.page.waitForTimeout(20);
   assert.equal(await motto.inputValue(), 'Slowly');
+
+  // A second one would hide it
+  const kept = `users/${business.accounts.find('member1@example.com')!.uid}/custom/user/motto`;
+  await anna.open('#/objects');
+  await anna.open('#/objects/motto/add');
+  await anna.fill('Motto', 'Slowly on');
+  await anna.page.locator('app-form-cta ion-button').filter({ visible: true }).click();
+  await until(() => all(business, kept)[0]?.['motto'] === 'Slowly on');
+  assert.equal(all(business, kept).length, 1);
+  await anna.isAt('#/location');
+  await business.documents.write([put(`${kept}/older`, { motto: 'Calmly', index: 1 })]);
+  await anna.open('#/objects/motto');
+  await anna.see('Slowly on');
+  await anna.see('Calmly');
+});
+
+journey('a form whose answer was lost is sent once, also after a reload', async ({ business, person }) => {
+  await publish(business, 'survey', { items: [field('Mood', 'input_text')], restrictSubmissionNo: 1 });
+  const anna = await person('member', { at: '#/forms' });
+  let [losesAnswers, isLost] = [true, false];
+  await anna.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    app.onMessage((message) => {
+      isLost ||= losesAnswers && String(message).includes('Good');
+      backend.send(message);
+    });
+    backend.onMessage((message) => void (isLost || app.send(message)));
+  });
+  await anna.page.reload();
+  await anna.tap('survey');
+  await anna.fill('Mood', 'Good');
+  await anna.keeps('answers', 'Good');
+  await anna.tap('Submit');
+  await until(() => all(business, 'formSubmissions').length > 0);
+  anna.page.on('dialog', (dialog) => void dialog.accept());
+  losesAnswers = isLost = false;
+  await anna.page.reload();
+  await anna.see('Your answers from before are still here.');
+  await anna.tap('Submit');
+  await anna.see('Thank you for your submission.');
+  assert.equal(all(business, 'formSubmissions').length, 1);
+});
+
+journey('what was answered about a child stays when staff call the question otherwise', async ({ business, person }) => {
+  const food = field('Food', 'input_text');
+  const child = { subordinate: true, items: [field('Name', 'input_text'), food] };
+  await publish(business, 'child', child);
+  await publish(business, 'family', { items: [field('Children', 'array', { configurations: [{ key: 'form_id', value: 'child' }] })] });
+  const anna = await person('member', { at: '#/forms/family' });
+  const press = (name: string) => anna.page.locator('ion-modal').getByRole('button', { name, exact: true }).click();
+  await anna.tap('Add');
+  await anna.fill('Name', 'Mia');
+  await anna.fill('Food', 'PEANUTS');
+  await press('Close');
+  await anna.see('Not saved yet');
+  await anna.tap('Stay');
+  await anna.seeNoMore('Not saved yet');
+  await press('Add');
+  await anna.tap('Submit');
+  await anna.see('Thank you for your submission.');
+
+  await publish(business, 'child', { ...child, items: [child.items[0]!, { ...food, name: 'Allergies' }], formerItems: [food] });
+  await anna.open('#/myforms/form/family');
+  await anna.tap('family');
+  await anna.see('PEANUTS');
+  await anna.tap('Manage');
+  await anna.tap('Edit');
+  await anna.tap('Children 1');
+  await anna.see('PEANUTS');
+  await anna.fill('Allergies', 'Nuts');
+  await press('Save');
+  await anna.tap('Submit');
+  await anna.see('Thank you for your submission.');
+  const [sent] = all(business, 'formSubmissions');
+  const own = business.documents.read(`users/${sent!['uid']}/forms/${sent!['id']}`)!;
+  const mia = { Name: 'Mia', Allergies: 'Nuts', Food: 'PEANUTS' };
+  assert.deepEqual([answersOf(sent), answersOf(own)], [[[mia]], [[mia]]]);
 });

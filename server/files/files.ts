@@ -25,7 +25,7 @@ export function createFiles(business: Parts): Files {
     const caller = business.accounts.caller(bearer(request));
     if (!caller) throw new CallError(401, 'Please sign in to do this.');
     const named = request.query.path ?? '';
-    const token = /^https?:\/\/[^/]+\/files\/([\w-]+)$/.exec(named)?.[1];
+    const token = tokenIn(named);
     const path = token ? store.find(token)?.path : named.replace(/^\/+/, '');
     if (!path) throw token ? new CallError(404, 'This file is no longer there.') : new CallError(400, 'A file needs a path.');
     if (!mayWrite(caller, path)) throw new CallError(403, 'You may only change your own files.');
@@ -93,8 +93,15 @@ export function createFiles(business: Parts): Files {
       return { url: start() + file.token };
     },
     deleteUnder: (folder) => store.deleteUnder(folder),
+    keep: (urls, folder) =>
+      store.keep(
+        urls.flatMap((url) => tokenIn(url) ?? []),
+        folder,
+      ),
   };
 }
+
+const tokenIn = (url: string) => /^https?:\/\/[^/]+\/files\/([\w-]+)$/.exec(url)?.[1];
 
 function mayWrite(caller: Caller, path: string): boolean {
   return path.startsWith(`users/${caller.uid}/`) || isStaff(caller.roles);

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
-import { withoutSlashes } from '#domain/paths';
+import { lastSegment, withoutSlashes } from '#domain/paths';
 import type { Business } from '../business.ts';
 
 /** A stored file. The token is its public address and its name on disk; its path is neither. */
@@ -92,6 +92,15 @@ export class FileStore {
     const name = withoutSlashes(folder);
     // "0" is what follows "/" in the order of letters.
     await this.#discard('DELETE FROM files WHERE path >= ? AND path < ? RETURNING token', `${name}/`, `${name}0`);
+  }
+
+  /** Moves them out of their owner's folder. Each lies alone, so that nothing that is uploaded later takes its place. */
+  async keep(tokens: readonly string[], folder: string): Promise<void> {
+    const move = this.#db.prepare('UPDATE files SET path = ? WHERE path = ?');
+    await this.#business.documents.write([], () => {
+      for (const file of tokens.map((token) => this.find(token)))
+        if (file?.path.startsWith(`${withoutSlashes(folder)}/`)) move.run(`kept/${file.token}/${lastSegment(file.path)}`, file.path);
+    });
   }
 
   /** Replaces the old address of the business in all records when it moves to a new domain. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import { formsPath, newForm, newSubmission, type ObjectType } from '#domain/forms/form';
+import { formsPath, newField, newForm, newSubmission, type ObjectType } from '#domain/forms/form';
 import { objectsPath } from '#domain/forms/scopes';
 import { locationsPath } from '#domain/locations';
 import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
@@ -70,6 +70,33 @@ test('a daily form opens on the next day of its location', async () => {
   business.clock.move({ minutes: 1 });
   await send('at midnight');
   await assert.rejects(send('again'), /every 1 days/);
+});
+
+test('nobody can swap the files of a form that staff have received, and they stay when its sender leaves', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const path = `users/${anna.uid}/media/waiver`;
+  const upload = async (body: string, to = path) => {
+    const headers = { authorization: `Bearer ${anna.token}`, 'content-type': 'text/plain' };
+    const answer = await fetch(`${business.url}/files?path=${encodeURIComponent(to)}`, { method: 'POST', body, headers });
+    return answer.ok ? ((await answer.json()) as { url: string }).url : answer.status;
+  };
+  const [signed, other] = [(await upload('signed')) as string, (await upload('hers', `users/${anna.uid}/media/other`)) as string];
+  const read = async (url: string) => {
+    const answer = await fetch(url);
+    return answer.ok ? answer.text() : answer.status;
+  };
+  const form = { ...newForm(), items: [{ ...newField('children'), value: [{ Waiver: signed }] }] };
+  const batch = business.connect(anna).business.batch();
+  setCopies(batch, 'formSubmissions', { ...newSubmission(), uid: anna.uid, submitted: true, form, id: 's' });
+  await batch.commit();
+  await business.documents.settled();
+  assert.equal(await upload('swapped', signed), 403);
+  await upload('swapped');
+  assert.equal(await read(signed), 'signed');
+  await business.accounts.delete(anna.uid);
+  await business.documents.settled();
+  assert.deepEqual([await read(signed), await read(other)], ['signed', 404]);
 });
 
 test('who adds, sees, changes and deletes the records of entity forms depends on their scope', async () => {

@@ -6,9 +6,11 @@ import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf, zoneOf } from '../locations/location-of.ts';
+import { keepSentFiles } from './sent-files.ts';
 
 /** Submissions of forms: the backend sets status, location and time. */
-export function addForms({ clock, documents }: Business) {
+export function addForms(business: Business): Promise<void> {
+  const { clock, documents } = business;
   const correctSubmission = ({ before, after, trusted, correct }: Guarded, owner: Data = {}) => {
     if (!after) return;
     const now = clock.now();
@@ -28,6 +30,8 @@ export function addForms({ clock, documents }: Business) {
     const { before, after, trusted, params } = write;
     correctSubmission(write, { uid: params['uid'], ...(after && !before && !trusted && judgeNumber(documents, write)) });
   });
+
+  return keepSentFiles(business);
 }
 
 /** Members fill a form in as often as it allows. Gives what that goes by from now on. */

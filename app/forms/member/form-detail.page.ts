@@ -80,7 +80,7 @@ export class FormDetail {
 
   readonly fid = input.required<string>();
   /** The record of an entity form that is edited; null for a new one. */
-  protected readonly formObjectId = ((id) => (id === 'add' ? null : id))(pagePath().get('oid'));
+  private readonly formObjectId = signal(((id) => (id === 'add' ? null : id))(pagePath().get('oid')));
   private readonly parameters: Signal<Record<string, string | undefined>> = pageQuery().all;
   protected readonly riid = computed(() => this.parameters()['riid'] ?? null);
   /** Whom the answers belong to. Staff may fill a form in for somebody else. */
@@ -88,20 +88,22 @@ export class FormDetail {
 
   protected readonly formSubmission = signal<FormSubmissionRecord>(newSubmission());
   protected readonly form = computed(() => this.formSubmission().form);
-  protected readonly answers = keptAnswers(this.formSubmission);
-  protected readonly limits = submissionLimits(this.formSubmission, this.uid);
+  /** Of what is filled in here: whoever sends it again, because the answer to the first time was lost, has it once. */
+  private readonly ownId = signal(newId());
+  protected readonly answers = keptAnswers(this.formSubmission, this.ownId);
+  protected readonly limits = submissionLimits(this.formSubmission, this.uid, this.ownId);
 
   /** What people share is followed, since they may lose it while they change it. */
   private readonly shared = live(() => {
-    const path = this.riid() && this.formObjectId && this.form() ? this.objectPath(this.form()!, this.uid()) : null;
+    const path = this.riid() && this.formObjectId() && this.form() ? this.objectPath(this.form()!, this.uid()) : null;
     return path ? this.database.doc(path) : null;
   });
 
   /** As staff made it, to begin anew. */
   private definition: FormRecord | null = null;
   private oldObject: Data | null = null;
-  /** Of what is filled in here: whoever sends it again, because the answer to the first time was lost, has it once. */
-  private ownId = newId();
+  /** As it was before anybody typed. */
+  private begun: FormRecord | null = null;
 
   private readonly read = signal<{ ended: boolean; error: Error | null }>({ ended: false, error: null });
   protected readonly loading = { loading: () => !this.read().ended || !this.auth.viewerKnown(), error: () => this.read().error };
@@ -196,14 +198,15 @@ export class FormDetail {
     try {
       const handed = this.forms.selectedForm();
       this.forms.selectedForm.set(null);
-      const object = this.formObjectId;
+      const object = this.formObjectId();
       const [form, stored] = await Promise.all([
         handed?.id === this.fid() ? handed : this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`).get(),
         uid && submissionId ? this.database.doc<FormSubmissionRecord>(`users/${uid}/forms/${submissionId}`).get() : null,
       ]);
       const path = form?.object && object ? this.objectPath(form, uid) : null;
-      const record = path ? await this.database.doc(path).get() : null;
+      const record = path ? await this.database.doc(path).get() : await this.onlyOne(form, uid);
       if (left.aborted) return;
+      this.formObjectId.set(object ?? record?.['id'] ?? null);
       this.definition = form;
       this.oldObject = record;
       if (stored?.form) this.formSubmission.set({ ...stored, form: { ...stored.form, items: withHeldAnswers(stored.form.items) } });
@@ -217,12 +220,19 @@ export class FormDetail {
     }
   }
 
+  /** Of some forms people keep one record each. A second one would hide the first. */
+  private async onlyOne(form: FormRecord | null, uid: string | null): Promise<Data | null> {
+    const path = form?.object && form.object_limit === 1 && !this.riid() ? objectsPath(form, { uid }) : null;
+    return path ? ((await this.database.collection(path).orderBy('index', 'desc').limit(1).get())[0] ?? null) : null;
+  }
+
   /** A new form or, of an entity form, the record as it is stored. */
   private begin(): void {
     if (!this.definition) return;
-    this.ownId = newId();
+    this.ownId.set(newId());
     const form = begun(this.definition, this.parameters());
-    this.formSubmission.set({ ...newSubmission(), form: this.oldObject ? withRecord(form, this.oldObject) : form });
+    this.begun = this.oldObject ? withRecord(form, this.oldObject) : form;
+    this.formSubmission.set({ ...newSubmission(), form: this.begun });
     // Options come when they come, the form can be used meanwhile
     void this.forms.checkForDynamicSelectors(this.formSubmission, this.uid(), form.object_relevant_relator_id, this.riid());
   }
@@ -243,7 +253,7 @@ export class FormDetail {
     const { object, displaySlides } = this.form() ?? {};
     if (displaySlides && !this.isSlideLast()) return 'caret-forward';
     if (!displaySlides && !object) return 'send';
-    return this.formObjectId ? 'save' : 'add-circle';
+    return this.formObjectId() ? 'save' : 'add-circle';
   }
 
   private returnCtaText(): string {
@@ -252,7 +262,7 @@ export class FormDetail {
     const own = form && !form.object && (isSaved(form) ? form.saveCta : form.submitCta);
     if (own) return own;
     if (!form?.displaySlides && !form?.object) return form && isSaved(form) ? 'Save' : 'Submit';
-    return this.formObjectId ? 'Save' : 'Add';
+    return this.formObjectId() ? 'Save' : 'Add';
   }
 
   private returnCtaColor(): string {
@@ -297,7 +307,7 @@ export class FormDetail {
 
   private async submitForm(form: FormRecord): Promise<void> {
     const uid = this.uid();
-    const filled = { ...this.formSubmission(), id: this.formSubmission().id ?? this.ownId };
+    const filled = { ...this.formSubmission(), id: this.formSubmission().id ?? this.ownId() };
     let id = '';
     const stored = this.overlays.busy(async () => void (id = await this.submissions.store(filled, uid)));
     if (!(await this.feedback.saved(stored))) return;
@@ -328,7 +338,7 @@ export class FormDetail {
 
   private objectPath(form: FormRecord, uid: string | null): string | null {
     const records = objectsPath(form, { uid, riid: this.riid() });
-    return records && this.formObjectId ? `${records}/${this.formObjectId}` : records;
+    return records && this.formObjectId() ? `${records}/${this.formObjectId()}` : records;
   }
 
   /** Where records are found whose page was opened directly. */
@@ -342,8 +352,13 @@ export class FormDetail {
     const path = this.objectPath(form, uid);
     if (!path) return this.feedback.presentAlert('Not Saved', null, 'This can only be added from the page that it belongs to.');
     const record = recordOf(form, this.oldObject);
-    const write = () => {
-      if (!this.formObjectId) return this.database.doc(`${path}/${this.ownId}`).set(record);
+    const write = async () => {
+      if (!this.formObjectId()) {
+        // Another device may have been faster
+        const other = await this.onlyOne(form, uid);
+        if (!other) return this.database.doc(`${path}/${this.ownId()}`).set(record);
+        return this.database.doc(`${path}/${other['id']}`).edit(recordOf(this.begun!, other), recordOf(form, other));
+      }
       // Only what was changed here, since others write into the same record
       const { oldObject } = this;
       return oldObject ? this.database.doc(path).edit(rewritten(form, oldObject), record) : this.database.doc(path).set(record);
@@ -351,7 +366,7 @@ export class FormDetail {
     if (!(await this.feedback.saved(this.overlays.busy<unknown>(write)))) return;
     await this.answers.forget();
     if (uid !== this.auth.uid() || !form.saveRoute) return leavePage(this.navigation, this.listOf(form));
-    if (!this.formObjectId) this.begin();
+    if (!this.formObjectId()) this.begin();
     await this.keep();
     await this.openLink(form.saveRoute, this.listOf(form));
   }

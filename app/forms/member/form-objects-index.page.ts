@@ -84,7 +84,8 @@ export class FormObjectsIndexPage {
     source: () => [this.path(), this.activeFilter()],
     computation: () => [],
   });
-  private readonly size = computed(() => this.form()?.object_limit || usualPage);
+  private readonly isOneEach = computed(() => this.form()?.object_limit === 1 && this.mayChange());
+  private readonly size = computed(() => (this.isOneEach() ? usualPage : this.form()?.object_limit || usualPage));
 
   protected readonly found = live(() => {
     const path = this.path();
@@ -98,8 +99,8 @@ export class FormObjectsIndexPage {
   protected readonly isStart = computed(() => !this.passed().length);
   protected readonly isEnd = computed(() => this.found()?.length !== this.size());
 
-  /** Of some forms there is one record, which opens at once. */
-  private readonly single = computed(() => this.form()?.object_limit === 1 && this.mayChange());
+  /** Of some forms there is one record, which opens at once. Where there are more by mistake, people see them all. */
+  private readonly single = computed(() => this.isOneEach() && !(this.found() && this.found()!.length > 1));
   protected readonly waiting = {
     loading: () => this.stored.loading() || !this.auth.viewerKnown() || this.found.loading() || (this.single() && !this.found.error()),
     error: () => this.stored.error() ?? this.found.error(),
@@ -107,6 +108,7 @@ export class FormObjectsIndexPage {
 
   private readonly mayChange = computed(() => !!this.path() && (!isStaffs(this.form()?.object_type) || this.auth.entersControls()));
   protected readonly canAddObject = computed(() => this.mayChange() && !this.waiting.loading());
+  protected readonly showAdd = computed(() => this.canAddObject() && !this.isOneEach());
   protected readonly addRoute = computed(() => `/objects/${this.fid()}/add`);
   protected readonly useAll = computed(() => this.form() && useAllRoute(this.form()!));
 

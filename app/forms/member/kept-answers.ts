@@ -1,4 +1,4 @@
-import { computed, effect, signal, untracked } from '@angular/core';
+import { type WritableSignal, computed, effect, signal, untracked } from '@angular/core';
 import { withField } from '#domain/forms/answers';
 import type { FormField, FormRecord } from '#domain/forms/form';
 import { textOf } from '#domain/encoding';
@@ -30,15 +30,19 @@ export async function forgetAnswersElsewhere(url: string): Promise<void> {
 
 const part = ({ value, reviewedSatisfied }: FormField) => ({ value, reviewedSatisfied });
 
+/** No field has it. Under it stands the id with which the answers are sent. */
+const ownName = '';
+
 /** Keeps what somebody has answered, but not yet sent, through whatever happens to the page. */
-export function keptAnswers(filling: Filling) {
+export function keptAnswers(filling: Filling, ownId: WritableSignal<string>) {
   const kept = signal<{ uid: string | null; address: string; start: Map<string, string> } | null>(null);
   const found = signal(false);
 
   const typed = computed<Answers | null>(() => {
     const place = kept();
     const touched = filling().form?.items.filter((field) => place && place.start.get(field.id) !== textOf(part(field))) ?? [];
-    return touched.length ? Object.fromEntries(touched.map((field) => [field.id, part(field)])) : null;
+    const answers = Object.fromEntries(touched.map((field) => [field.id, part(field)]));
+    return touched.length ? { ...answers, [ownName]: { value: ownId(), reviewedSatisfied: null } } : null;
   });
   effect(() => {
     const place = kept();
@@ -66,6 +70,7 @@ export function keptAnswers(filling: Filling) {
       const known = form.items.filter(({ id }) => answers && Object.hasOwn(answers, id));
       for (const { id } of known) filling.update((submission) => withField(submission, id, (field) => ({ ...field, ...answers![id] })));
       found.set(known.length > 0);
+      if (known.length && answers![ownName]) ownId.set(answers![ownName].value as string);
       kept.set({ uid, address, start: new Map(form.items.map((field) => [field.id, textOf(part(field))])) });
     },
     /** After it was sent. */

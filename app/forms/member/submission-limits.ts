@@ -7,19 +7,20 @@ import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 
-/** How often somebody may fill in a form, and whether they have. Nothing holds up an edit. */
-export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>) {
+/** How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived as `ownId`. */
+export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>, ownId: Signal<string>) {
   const database = inject(DATABASE);
   const count = computed(() => submission().form?.restrictSubmissionNo || 0);
   const days = computed(() => (count() ? 0 : submission().form?.restrictOnePerDays || 0));
   const isLimited = computed(() => !!uid() && !submission().id && !submission().form?.object && count() + days() > 0);
   const formId = computed(() => submission().form?.id ?? null);
 
-  const earlier = live(() => {
+  const stored = live(() => {
     if (!isLimited()) return null;
     const mine = database.collection<FormSubmissionRecord>(`users/${uid()}/forms`).where('formId', '==', formId());
-    return mine.orderBy('submissionTime', 'desc').limit(count() || 1);
+    return mine.orderBy('submissionTime', 'desc').limit((count() || 1) + 1);
   }, []);
+  const earlier = computed(() => stored().filter(({ id }) => id !== ownId()));
 
   const failsNoSubmissionCheck = computed(() => isLimited() && count() > 0 && earlier().length >= count());
   const failsIntervalCheck = computed(() => {
@@ -27,7 +28,7 @@ export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: 
     return last?.submissionTime && opensAgain(last.submissionTime, days(), homeZone()) > everyMinute() ? last : null;
   });
   return {
-    checking: earlier.loading,
+    checking: stored.loading,
     failsNoSubmissionCheck,
     failsIntervalCheck,
     lastSubmission: computed(() => dayjs(failsIntervalCheck()?.submissionTime).fromNow()),

@@ -1,0 +1,30 @@
+import type { Data } from '#domain/documents';
+import { encode } from '#domain/encoding';
+import type { Business } from '../business.ts';
+import { changeDataOnce } from '../data-change.ts';
+
+const earlier = 'files of forms that were sent before';
+const addresses = /https?:\/\/[^/"]+\/files\/[\w-]+/g;
+
+const filesIn = (sent: Data | null): string[] => encode(sent?.['form'] ?? null).match(addresses) ?? [];
+
+/** Pictures and files that staff have received with a form stay as they were sent, also when their sender has left. */
+export async function keepSentFiles(business: Business) {
+  const { clock, documents, files, jobs } = business;
+  const keep = async (sent: Data | null) => {
+    const found = filesIn(sent);
+    if (sent?.['uid'] && found.length) await files.keep(found, `users/${sent['uid']}/media`);
+  };
+  documents.react(
+    'files of sent forms',
+    'formSubmissions/{id}',
+    ({ after }) => keep(after),
+    ({ before, after }) => filesIn(after).join() !== filesIn(before).join(),
+  );
+
+  jobs.handle(earlier, async () => {
+    for (const collection of ['formSubmissions', 'formSubmissionArchive'])
+      for (const path of await documents.seek({ collection, where: [], order: [] })) await keep(documents.read(path));
+  });
+  await changeDataOnce(business, 'forms:sent files', () => jobs.schedule({ kind: earlier, key: '', at: clock.now() }));
+}
