@@ -37,11 +37,15 @@ export class BookablesService {
   setComputeEventAvailabilities = (bookableId: string) => this.recompute('Event', bookableId);
   setComputeCalendarAvailabilities = (bookableId: string) => this.recompute('Calendar', bookableId);
 
+  /** What can be booked at a location, read anew. */
+  async readAt(location: string): Promise<BookableRecord[]> {
+    const all = await this.database.collection<BookableRecord>(bookablesPath).without(freeTimes).get();
+    return all.filter(({ availableAt }) => this.locations.standing(availableAt) === location);
+  }
+
   /** The free times of calendars depend on the hours of their location. */
   async refreshCalendarsAt(location: string): Promise<void> {
-    const calendars = await this.database.collection<BookableRecord>(bookablesPath).where('type', '==', 'ongoing').without(freeTimes).get();
-    const there = calendars.filter(({ availableAt }) => this.locations.standing(availableAt) === location);
-    for (const { id } of there) this.setComputeCalendarAvailabilities(id);
+    for (const { id, type } of await this.readAt(location)) if (type === 'ongoing') this.setComputeCalendarAvailabilities(id);
   }
 
   private recompute(kind: 'Class' | 'Event' | 'Calendar', bookableId: string): void {

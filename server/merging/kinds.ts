@@ -72,6 +72,13 @@ const is = (field: Condition['field'], value: unknown): Condition => ({ field, o
 const named = (field: string) => (id: string) => [is(field, id)];
 const { bookables, counters, forms, notebooks, pages, products, segments, sequences, subscribables } = features;
 
+/** Those who have booked, and still come. */
+const toCome = (field: 'bookableId' | 'location'): Pick<Told, 'where' | 'orWhere' | 'people'> => ({
+  where: (id, now) => [is(field, id), { field: 'startTime', op: '>', value: now }],
+  orWhere: (id) => [is(field, id), is('startTime', null)],
+  people: (booking, now) => (isToCome(booking as BookingRecord, now) ? peopleOf(booking) : 0),
+});
+
 const ofBookable = ({ id, name = null }: Data) => ({ bookableName: name, 'bookable.id': id, 'bookable.name': name });
 
 export const kinds: readonly Kind[] = [
@@ -189,9 +196,7 @@ export const kinds: readonly Kind[] = [
     tells: [
       {
         collection: () => 'bookings',
-        where: (id, now) => [is('bookableId', id), { field: 'startTime', op: '>', value: now }],
-        orWhere: (id) => [is('bookableId', id), is('startTime', null)],
-        people: (booking, now) => (isToCome(booking as BookingRecord, now) ? peopleOf(booking) : 0),
+        ...toCome('bookableId'),
         says: ['has booked #', 'have booked #'],
         after: 'Their bookings stay as they are, unless you cancel them.',
       },
@@ -325,6 +330,12 @@ export const kinds: readonly Kind[] = [
         where: named('activeLocation'),
         says: ['person has chosen #', 'people have chosen #'],
         after: 'They belong to the default location then.',
+      },
+      {
+        collection: () => 'bookings',
+        ...toCome('location'),
+        says: ['has booked something at #', 'have booked something at #'],
+        after: 'Unless you cancel it, they are expected at the default location then.',
       },
       {
         collection: () => subscribables.items.path,

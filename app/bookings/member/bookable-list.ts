@@ -1,6 +1,7 @@
 import { computed, inject } from '@angular/core';
 import { type BookableRecord, bookablesPath, freeTimes } from '#domain/bookables';
 import { byIndex } from '#domain/collections';
+import type { VisibilityRule } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
@@ -10,13 +11,13 @@ import { BookingService } from '../booking.service';
 
 /** Whom a bookable is for. It has one location, where others have a list. */
 export function bookableRule() {
-  const [auth, locations] = [inject(AuthService), inject(LocationService)];
-  return (bookable: BookableRecord) =>
-    auth.checkAssetRestrictedPassed({ ...bookable, availableAt: [(bookable.availableAt || locations.first())!] });
+  const locations = inject(LocationService);
+  return (bookable: BookableRecord): VisibilityRule => ({ ...bookable, availableAt: [(bookable.availableAt || locations.first())!] });
 }
 
 /** The bookables of a collection, or all, as members see them. */
 export function bookableList(collection: () => string | null) {
+  const [auth, rule] = [inject(AuthService), bookableRule()];
   const booking = inject(BookingService);
   const database = inject(DATABASE);
   const stored = live(() => {
@@ -25,7 +26,7 @@ export function bookableList(collection: () => string | null) {
   }, []);
 
   return {
-    shows: bookableRule(),
+    shows: (bookable: BookableRecord) => auth.checkAssetRestrictedPassed(rule(bookable)),
     bookables: Object.assign(
       computed(() => stored().toSorted(byIndex)),
       { loading: stored.loading, error: stored.error },

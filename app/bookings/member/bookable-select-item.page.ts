@@ -17,6 +17,7 @@ import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { NoneComponent } from '../../kit/page/none.component';
+import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { PressedDirective } from '../../kit/pressed.directive';
 import { DATABASE } from '../../platform/hosts';
 import { BookingService } from '../booking.service';
@@ -43,6 +44,7 @@ const [first, more] = [10, 5];
     MemberPageComponent,
     NavbarComponent,
     NoneComponent,
+    NotShownComponent,
     PressedDirective,
   ],
   templateUrl: './bookable-select-item.page.html',
@@ -58,11 +60,11 @@ export class BookableSelectItem {
   private readonly router = inject(Router);
 
   readonly bid = input.required<string>();
-  private readonly rule = bookableRule();
+  protected readonly rule = bookableRule();
   private readonly its = oneBookable(() => this.bid());
   protected readonly waiting = { loading: () => this.its.loading() || !this.auth.viewerKnown(), error: this.its.error };
   protected readonly bookable = computed(() => (this.auth.viewerKnown() ? this.its.bookable() : null));
-  protected readonly isForMe = computed(() => !!this.bookable() && this.rule(this.bookable()!));
+  protected readonly isForMe = computed(() => !!this.bookable() && this.auth.checkAssetRestrictedPassed(this.rule(this.bookable()!)));
   protected readonly name = computed(() => {
     const { name, description, icon, image } = this.bookable() ?? {};
     return name ? { name, description, icon, image } : null;

@@ -10,6 +10,8 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
+const inWords = new Intl.ListFormat('en');
+
 /** With more values a query is refused. */
 const mostCompared = 1000;
 
@@ -33,7 +35,7 @@ export function peopleHaveBooked(bookings: readonly BookingRecord[]): string {
 
 /**
  * Asks what becomes of the people who have booked what staff are about to disable or delete: these dates of a class, or all of a bookable
- * (null). Gives false when staff think better of it, and "cancelled" when it is disabled by now and everybody is told.
+ * (null), or of several. Gives false when staff think better of it, and "cancelled" when it is disabled by now and everybody is told.
  */
 export function callingOff() {
   const feedback = inject(UiFeedbackService);
@@ -47,16 +49,30 @@ export function callingOff() {
     return `${nameOf(person)}: ${[refund, isTold ? '' : 'has no account, please tell them'].filter(Boolean).join('; ')}`;
   }
 
-  return async (bookable: BookableRecord, dates: readonly string[] | null, zone: string): Promise<'cancelled' | 'kept' | false> => {
+  return async (
+    bookables: BookableRecord | readonly BookableRecord[],
+    dates: readonly string[] | null,
+    zone: string,
+  ): Promise<'cancelled' | 'kept' | false> => {
     if (dates && !dates.length) return 'kept';
-    let booked: BookingRecord[] = [];
-    const found = overlays.busy(async () => void (booked = await bookingsOf(bookable, dates)));
-    if (!(await feedback.saved(found))) return false;
-    if (!booked.length) return 'kept';
+    const booked: BookingRecord[] = [];
+    const off: BookableRecord[] = [];
+    const search = async () => {
+      for (const bookable of [bookables].flat()) {
+        const found = await bookingsOf(bookable, dates);
+        if (!found.length) continue;
+        off.push(bookable);
+        booked.push(...found);
+      }
+    };
+    if (!(await feedback.saved(overlays.busy(search)))) return false;
+    const [first] = off;
+    if (!first) return 'kept';
 
-    const [date] = dates?.length === 1 ? itemsOf(bookable).filter(({ id }) => id === dates[0]) : [];
-    const isAll = !dates || dates.length === itemsOf(bookable).length;
-    const several = isAll ? bookable.name : `${bookable.name} on these dates`;
+    const [date] = dates?.length === 1 ? itemsOf(first).filter(({ id }) => id === dates[0]) : [];
+    const isAll = !dates || dates.length === itemsOf(first).length;
+    const names = inWords.format(off.map(({ name }) => name));
+    const several = isAll ? names : `${names} on these dates`;
     const what = date?.startTime ? `${date.name}, ${dateText(date.startTime, zone)}` : several;
     const { role } = await overlays.ask({
       header: peopleHaveBooked(booked),
@@ -72,17 +88,22 @@ export function callingOff() {
     if (role === 'keep') return 'kept';
     if (role !== 'destructive') return false;
 
-    let byHand: LeftByHand[] = [];
-    const done = overlays.busy(async () => void ({ byHand } = await payments.callOff(bookable.id, dates)));
-    if (!(await feedback.saved(done))) return false;
-    if (byHand.length) {
+    const left: string[] = [];
+    const cancel = async () => {
+      for (const bookable of off) {
+        const { byHand } = await payments.callOff(bookable.id, dates);
+        left.push(...byHand.map((one) => toDo(one, bookable)));
+      }
+    };
+    const done = await feedback.saved(overlays.busy(cancel));
+    if (left.length) {
       await overlays.ask({
         header: 'Left for you to do',
-        message: byHand.map((one) => toDo(one, bookable)).join('\n'),
+        message: left.join('\n'),
         cssClass: 'keeps-line-breaks',
         buttons: [{ text: 'OK', role: 'done' }],
       });
     }
-    return 'cancelled';
+    return done && 'cancelled';
   };
 }

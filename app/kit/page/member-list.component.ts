@@ -27,11 +27,12 @@ import type { VisibilityRule } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
 import { fetchAhead, linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
-import { EmptyComponent, type Waiting } from '../empty.component';
+import type { Waiting } from '../empty.component';
 import { ListRowComponent } from '../list-row.component';
 import { GoneComponent } from './gone.component';
 import type { Source } from './leading-on';
 import { NoneComponent } from './none.component';
+import { NotShownComponent } from './not-shown.component';
 
 /** What a press does: something of the page's own, then an address to open. */
 interface Press {
@@ -77,7 +78,6 @@ type Collection = Waiting & (() => VisibilityRule | null | undefined);
 @Component({
   selector: 'app-member-list',
   imports: [
-    EmptyComponent,
     GoneComponent,
     IonButton,
     IonIcon,
@@ -89,6 +89,7 @@ type Collection = Waiting & (() => VisibilityRule | null | undefined);
     ListRowComponent,
     NgTemplateOutlet,
     NoneComponent,
+    NotShownComponent,
   ],
   templateUrl: './member-list.component.html',
   styleUrl: './member-list.component.css',

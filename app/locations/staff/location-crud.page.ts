@@ -3,16 +3,22 @@ import { disabled, form, validate } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import type { BookableRecord } from '#domain/bookables';
 import { callingCode } from '#domain/countries';
 import { lacksCurrency, pricesIn } from '#domain/country-prices';
 import { type LocationRecord, type Point, isPlaced, locationsPath } from '#domain/locations';
 import { newLocation, newStaffDisplay, sharedByLocations } from '#domain/new-location';
+import { type ProductRecord, productsPath } from '#domain/products';
+import { knownZone } from '#domain/time-zones';
 import { BookablesService } from '../../bookings/bookables.service';
+import { callingOff } from '../../bookings/staff/calling-off';
 import { LocationService } from '../../core/location.service';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import { rulesOf } from '../../kit/field-rows';
 import { RowDirective } from '../../kit/field-rows.component';
+import { DATABASE } from '../../platform/hosts';
 import { GEOCODER } from '../../platform/maps/geocoder';
 import { MapComponent, streetZoom } from '../../platform/maps/map.component';
 import { timeZoneAt } from '../../platform/maps/time-zone';
@@ -29,9 +35,10 @@ import { otherMoney } from './other-money';
     <app-editor-page
       heading="Location"
       listRoute="/location/manager"
-      [draft]="draft"
+      [draft]="editor"
       [form]="form"
       [texts]="{ added: 'Added location', saved: 'Saved location' }"
+      [beforeDelete]="beforeDelete"
       [afterSave]="updateCalendarBookables"
       [help]="help"
       [tabs]="tabs"
@@ -107,6 +114,9 @@ import { otherMoney } from './other-money';
 })
 export class LocationCrud {
   private readonly bookables = inject(BookablesService);
+  private readonly callOff = callingOff();
+  private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
   private readonly geocoder = inject(GEOCODER);
   private readonly locations = inject(LocationService);
   readonly lid = input<string>();
@@ -125,6 +135,14 @@ export class LocationCrud {
     editType: 'location',
     alongside: (batch, id) => batch.set(`staffDisplay/${id}`, newStaffDisplay()),
   });
+  protected readonly editor = {
+    ...this.draft,
+    add: async () => {
+      const id = await this.draft.add();
+      void this.tellUncounted(id).catch((failure: unknown) => console.error(failure));
+      return id;
+    },
+  };
   protected readonly form = form(this.draft.record, (location) => {
     rulesOf(tabs)(location);
     // It ends when another one becomes the default
@@ -149,6 +167,27 @@ export class LocationCrud {
       untracked(() => this.draft.record.update((record) => ({ ...record, ...sharedByLocations(like) })));
     });
   }
+
+  /** What all the others count begins there with nothing. */
+  private async tellUncounted(id: string) {
+    const products = await this.database.collection<ProductRecord>(productsPath).without('detailMarkdown').get();
+    const number = products.filter(({ inventoryTrackers }) => inventoryTrackers.some(({ location }) => location === id)).length;
+    if (!number) return;
+    const waiting = number > 1 ? `${number} products wait` : '1 product waits';
+    await this.feedback.presentAlert(
+      'To Be Counted',
+      this.draft.record().name,
+      `${waiting} to be counted here. Until then nobody can buy them here. Enter what there is under “Inventory” in each product.`,
+    );
+  }
+
+  /** People may have booked what takes place there. */
+  protected readonly beforeDelete = async () => {
+    let there: BookableRecord[] = [];
+    const id = this.draft.id()!;
+    if (!(await this.feedback.saved(this.bookables.readAt(id).then((found) => (there = found))))) return false;
+    return !!(await this.callOff(there, null, knownZone(this.locations.returnTimeZone(id))));
+  };
 
   protected async onSetMarket(point: Point) {
     this.draft.record.update((record) => ({ ...record, ...point }));

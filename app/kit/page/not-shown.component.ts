@@ -1,0 +1,50 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { type VisibilityRule, isVisible } from '#domain/visibility';
+import { AuthService } from '../../core/auth.service';
+import { LocationService } from '../../core/location.service';
+import { linkOpener } from '../../core/open-link';
+import { EmptyComponent } from '../empty.component';
+
+const inWords = new Intl.ListFormat('en', { type: 'disjunction' });
+
+/**
+ * Stands in place of what this person may not see, with what staff say there. Where it is only at another location, people read at which,
+ * and can change to it.
+ */
+@Component({
+  selector: 'app-not-shown',
+  imports: [EmptyComponent],
+  template: `
+    @if (places(); as places) {
+      <app-empty
+        icon="location-outline"
+        [heading]="'Only at ' + places"
+        [line]="rule().restrictedMessage || 'Your location is ' + own() + '.'"
+        [button]="auth.signedIn() ? 'Change Location' : 'Sign in'"
+        (press)="auth.signedIn() ? open('/location') : auth.toSignIn()"
+      />
+    } @else {
+      <app-empty
+        icon="close-circle"
+        heading="Don't Show"
+        [line]="rule().restrictedMessage || undefined"
+        [button]="rule().restrictedRoute ? 'Continue' : undefined"
+        (press)="open(rule().restrictedRoute!)"
+      />
+    }
+  `,
+})
+export class NotShownComponent {
+  protected readonly auth = inject(AuthService);
+  private readonly locations = inject(LocationService);
+  protected readonly open = linkOpener();
+
+  readonly rule = input.required<VisibilityRule>();
+
+  protected readonly own = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.name);
+  protected readonly places = computed(() => {
+    const rule = this.rule();
+    if (!isVisible({ ...rule, availableAt: null }, this.auth.viewer())) return '';
+    return inWords.format(this.locations.locations().flatMap(({ id, name }) => (rule.availableAt?.includes(id) ? name : [])));
+  });
+}
