@@ -268,6 +268,28 @@ export const countsSame = (one: InventoryTracker) => (other: InventoryTracker) =
   one.location === other.location && countedBy(one) === countedBy(other);
 
 /**
+ * What a new location begins with, if all `others` count the product: the trackers of the first of them, from 0. Whatever is counted there
+ * already stays as it is.
+ */
+export function trackersOfNewLocation(product: Tracked, others: readonly string[], location: string): InventoryTracker[] {
+  const at = (id: string) => trackersOf(product).filter((tracker) => tracker.location === id);
+  if (at(location).length || !others.every((id) => at(id).length)) return [];
+  // That of a whole product is called after its place, if at all
+  return at(others[0]!).map((its) => ({ ...its, id: newId(), number: 0, location, name: its.type === 'option' ? its.name : '' }));
+}
+
+/**
+ * The trackers once one of them counts the same as another by this edit, which then has both numbers: left as two, the one at 0 would stop
+ * the sale. Null where each counts something of its own.
+ */
+export function trackersAsOne(all: readonly InventoryTracker[], was: InventoryTracker, now: InventoryTracker): InventoryTracker[] | null {
+  const more = all.find(({ id }) => id === was.id)?.number ?? 0;
+  const others = all.filter(({ id }) => id !== was.id);
+  const same = countsSame(was)(now) ? null : others.find(countsSame(now));
+  return same ? others.map((one) => (one === same ? { ...one, number: exact((one.number ?? 0) + more) } : one)) : null;
+}
+
+/**
  * Inventory of a duplicated product: a new one begins at 0, one that is replaced keeps its count. If the original `moves`, its count is
  * added.
  */

@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict';
+import { bookablesPath, newBookable } from '#domain/bookables';
 import { type LocationRecord, locationsPath } from '#domain/locations';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { newLocation } from '#domain/new-location';
-import { newProduct } from '#domain/products';
+import { newProduct, newTracker } from '#domain/products';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
+import { put } from './business.ts';
 import { Person, until } from './person.ts';
 
 const photo = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>';
@@ -28,6 +30,7 @@ journey('staff add a location on the map, with its hours, a break and a photo', 
   await business.documents.write([
     { type: 'set', path: 'media/front', data: media },
     { type: 'merge', path: `${locationsPath}/${firstLocation}`, data: british },
+    put('products/mug', { ...newProduct(), title: 'mug', inventoryTrackers: [newTracker('shelf', firstLocation)] }),
   ]);
   const staff = await person('staff', { at: '#/location/manager' });
   await staff.tap('Add');
@@ -57,6 +60,8 @@ journey('staff add a location on the map, with its hours, a break and a photo', 
 
   await staff.tap('Add');
   await staff.see('Added location');
+  await staff.see(/^1 product waits to be counted here/);
+  await staff.tap('OK');
   const [stored] = find(business, locationsPath, 'name', 'Main') as LocationRecord[];
   await staff.isAt(`#/location/manager/${stored!.id}`);
   assert.deepEqual(stored!.openingHours[1], { day: 'monday', open: '09:00', close: '18:00' });
@@ -236,4 +241,59 @@ journey('the till stays in Dover while its owner works in Calais on the phone', 
   await phone.fill('Email', 'zoe@example.com');
   await phone.tap('Add');
   await until(() => find(business, 'users', 'email', 'zoe@example.com')[0]?.['activeLocation'] === 'calais');
+});
+
+journey('a studio closes: its people are asked about first, and what is left on its shelves goes to the other one', async (start) => {
+  const { business, person } = start;
+  const { documents } = business.business;
+  const counted = (id: string, location: string, number: number) => ({ ...newTracker(id, location), number });
+  const tomorrow = new Date(Date.now() + 24 * 60 * 60_000);
+  const massage = { ...newBookable(), id: 'massage', name: 'Massage', type: 'ongoing', availableAt: 'como' } as const;
+  await documents.write([
+    place('como', 'Como'),
+    { type: 'merge', path: `${locationsPath}/${firstLocation}`, data: { name: 'Zurich' } },
+    put('products/mug', { ...newProduct(), title: 'mug', inventoryTrackers: [counted('z', firstLocation, 7), counted('c', 'como', 3)] }),
+    put('products/bowl', { ...newProduct(), title: 'bowl', inventoryTrackers: [counted('b', 'como', 0)] }),
+    put(`${bookablesPath}/massage`, massage),
+  ]);
+  const anna = await person('member', { at: '#/bookables/massage' });
+  await anna.see('Only at Como');
+  await anna.see('Your location is Zurich.');
+  await anna.tap('Change Location');
+  await anna.tap('Press to change to this location');
+  await anna.tap('OK');
+  await anna.page.goBack();
+  await anna.see('Massage');
+  await anna.seeNoMore('Only at Como');
+
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const booking = { uid, bookable: massage, bookableId: 'massage', bookableItem: {}, bookableItemId: 'hour', location: 'como', number: 1 };
+  const [startTime, endTime] = [tomorrow, new Date(tomorrow.getTime() + 60 * 60_000)];
+  await documents.write([put('bookings/one', { ...booking, status: 'confirmed', paid: true, startTime, endTime })]);
+  const sam = await person('staff', { at: '#/pos', width: 1280 });
+  await sam.tap('Products');
+  await sam.tap('Mug');
+  await sam.see('Zurich (7)');
+  await sam.see('Como (3)');
+  await sam.open('#/products/manager/bowl');
+  await sam.tap('Inventory');
+  await sam.see('Not counted at Zurich: it never sells out there.');
+
+  await sam.open('#/location/manager/como');
+  await sam.tap('Delete');
+  await sam.see(/1 person has booked something at this\. Unless you cancel it/);
+  await sam.tap('Delete');
+  await sam.see('1 person has booked');
+  await sam.tap('Leave their bookings as they are');
+  await sam.isAt('#/location/manager');
+
+  await sam.open('#/products/manager/mug');
+  await sam.tap('Inventory');
+  await sam.see('deleted location');
+  await sam.tap('Edit Tracker 2');
+  await sam.tap('Location');
+  await sam.tap('Zurich');
+  await sam.tap('Save');
+  await sam.see('Another tracker counts the same. They are one now.');
+  assert.deepEqual(documents.read('products/mug')!['inventoryTrackers'], [counted('z', firstLocation, 10)]);
 });

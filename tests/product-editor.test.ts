@@ -49,7 +49,7 @@ journey('staff put a shirt in two sizes into the shop, and count what they have 
   await anna.fill('Number', '4');
   await anna.see('3 now, 7 afterwards');
   await anna.tap('Add');
-  await anna.see('7');
+  await anna.seeNoMore('3 now, 7 afterwards');
 
   const [shirt] = products(business) as [ProductRecord];
   const sizes = business.business.documents

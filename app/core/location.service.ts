@@ -65,6 +65,12 @@ export class LocationService {
     return this.locations().length > 1 ? this.returnLocationObjectFromId(id)?.name : undefined;
   }
 
+  /** "Large · Dover": with its location among several, or with the word that it is deleted. */
+  withPlace(name: string, id: string): string {
+    const place = this.loading() || this.returnLocationObjectFromId(id) ? this.nameAmongSeveral(id) : 'deleted location';
+    return [name, place].filter(Boolean).join(' · ');
+  }
+
   /** This location, or the default one if there is none or it was deleted. */
   standing(id: string | null | undefined): string | null {
     return !this.first() || this.returnLocationObjectFromId(id) ? (id ?? null) : this.first();

@@ -26,8 +26,13 @@ export function recordChoices(
   };
 }
 
-/** Every location, for a row with choices. Null until all are there. */
-export function locationChoices(): () => Choice[] | null {
+/** Every location, for a row with choices. Null until all are there. What is `chosen` is among them also when it is deleted. */
+export function locationChoices(chosen: () => string | null = () => null): () => Choice[] | null {
   const locations = inject(LocationService);
-  return () => (locations.loading() ? null : locations.locations().map(({ id, name }) => ({ value: id, label: name })));
+  return () => {
+    if (locations.loading()) return null;
+    const [all, id] = [locations.locations(), chosen()];
+    const gone = id && !all.some((one) => one.id === id) ? [{ value: id, label: 'a deleted location' }] : [];
+    return [...gone, ...all.map(({ id, name }) => ({ value: id, label: name }))];
+  };
 }

@@ -7,6 +7,7 @@ import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
+import { setUpLikeOthers } from './added.ts';
 import { allLocations } from './location-of.ts';
 
 const kind = 'what waits at a deleted location';
@@ -25,6 +26,7 @@ const newsOf = 'staff-';
  * also what earlier versions have left.
  */
 export async function addLocations({ clock, documents, jobs }: Business) {
+  setUpLikeOthers(documents);
   const begin = () => jobs.schedule({ kind, key: '', at: clock.now() });
 
   documents.guard(`${locationsPath}/{id}`, ({ params, before, after }) => {

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { ProductOptionRecord } from '#domain/products';
+import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
 import { PosTransaction } from '../sale';
 import { FoldComponent, Folds } from '../fold.component';
@@ -31,7 +32,7 @@ import { PanelComponent } from './panel.component';
         <app-fold name="Inventory">
           @for (tracker of product()!.inventoryTrackers; track tracker.id) {
             <p>
-              {{ tracker.name }} (<span [class.none]="!tracker.number">{{ tracker.number }}</span
+              {{ locations.withPlace(tracker.name, tracker.location) }} (<span [class.none]="!tracker.number">{{ tracker.number }}</span
               >)
             </p>
           }
@@ -78,6 +79,7 @@ export class ProductPanelComponent {
   protected readonly money = moneyWriter();
   private readonly pos = inject(PosTransaction);
   private readonly folds = inject(Folds);
+  protected readonly locations = inject(LocationService);
   protected readonly product = inject(Catalogue).products.opened;
 
   protected readonly addQuantity = signal(1);

@@ -5,6 +5,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import type { Data } from '#domain/documents';
 import { type InventoryTracker, type ProductRecord, countsSame } from '#domain/products';
+import { LocationService } from '../../core/location.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { elementDraft } from '../../kit/element-draft';
 import { ElementModalComponent } from '../../kit/element-modal.component';
@@ -16,6 +17,8 @@ import { changeTracker } from './inventory';
 import { StockIntakeModal } from './stock-intake.modal';
 import { StockLogsModal } from './stock-logs.modal';
 import { trackerKind } from './trackers';
+
+const inWords = new Intl.ListFormat('en');
 
 /** What there is of a product. All that is done here is stored at once, apart from the editor's own save. */
 @Component({
@@ -58,6 +61,9 @@ import { trackerKind } from './trackers';
         } @empty {
           <p class="muted">None. Without a tracker, this product never sells out.</p>
         }
+        @if (trackers().length && uncounted()) {
+          <p class="muted">Not counted at {{ uncounted() }}: it never sells out there.</p>
+        }
       </div>
     } @else {
       <app-empty
@@ -85,6 +91,7 @@ export class InventoryTabComponent {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly injector = inject(Injector);
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
 
   /** As it is stored by now. */
@@ -96,12 +103,26 @@ export class InventoryTabComponent {
   readonly missing = output();
 
   protected readonly trackers = computed(() => this.product()?.inventoryTrackers ?? []);
-  protected readonly kind = trackerKind(() => this.options());
+  private readonly place = signal<string | null>(null);
+  protected readonly kind = trackerKind(
+    () => this.options(),
+    () => this.place(),
+  );
+  /** Where it never sells out, though it does elsewhere. */
+  protected readonly uncounted = computed(() => {
+    const counted = new Set(this.trackers().map(({ location }) => location));
+    return inWords.format(this.locations.locations().flatMap(({ id, name }) => (counted.has(id) ? [] : name)));
+  });
   private readonly counted = computed(() =>
-    this.trackers().map((its, i) => ({ value: its.id, label: this.kind.title(its, i), number: its.number })),
+    this.trackers().map((its, i) => ({
+      value: its.id,
+      label: this.locations.withPlace(this.kind.title(its, i), its.location),
+      number: its.number,
+    })),
   );
 
   protected async manageProductInventoryTrackers(tracker: InventoryTracker | null = null) {
+    this.place.set(tracker?.location ?? null);
     const list = signal<readonly Data[] | null>(tracker ? [{ ...tracker }] : []);
     const injector = Injector.create({ providers: [], parent: this.injector });
     const element = elementDraft(this.kind, list, list()![0] ?? null, injector);
@@ -113,9 +134,11 @@ export class InventoryTabComponent {
     // a second one would leave out what the first one counts: a delivery belongs there
     const same = !tracker && this.trackers().find(countsSame(now!));
     if (same) return void (await this.addLog(same));
-    const stored = await this.feedback.saved(changeTracker(this.database, this.productId()!, tracker, now));
+    const change = changeTracker(this.database, this.productId()!, tracker, now);
+    if (!(await this.feedback.saved(change))) return;
+    if (await change) await this.feedback.presentToast('Another tracker counts the same. They are one now.', 4000);
     // Until there is something to count, nobody can buy it
-    if (stored && now && !tracker) await this.addLog(now);
+    if (now && !tracker) await this.addLog(now);
   }
 
   protected addLog({ id }: InventoryTracker) {

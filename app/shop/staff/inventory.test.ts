@@ -78,3 +78,19 @@ test('an intake and its entry in the log are stored together, once or not at all
     [3, null],
   );
 });
+
+test('trackers that count the same become one, whoever moves them and whatever is sold meanwhile', async () => {
+  const [shelf, gone] = [
+    { ...newTracker('s', 'main'), number: 4 },
+    { ...newTracker('g', 'deleted'), number: 3 },
+  ];
+  await using its = await shop(shelf, gone);
+  const moved = { ...gone, location: 'main' };
+  const answers = await Promise.allSettled([
+    changeTracker(its.anna, 'shirt', gone, moved),
+    changeTracker(its.ben, 'shirt', gone, moved),
+    takeIn(its.ben, 'shirt', intake(2, 's')),
+  ]);
+  assert.deepEqual(its.trackers(), [{ ...shelf, number: 9 }]);
+  assert.equal(answers.filter(({ status }) => status === 'rejected').length, 1, 'the second reads that it is gone');
+});

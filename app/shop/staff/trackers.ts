@@ -25,13 +25,13 @@ type TrackerKind = Omit<ElementKind<Any>, 'title' | 'note'> & {
   note(tracker: InventoryTracker): string;
 };
 
-/** What counts a product that offers these options. */
-export function trackerKind(offered: () => readonly string[]): TrackerKind {
+/** What counts a product that offers these options. `location` is that of the tracker that is edited, which may be deleted. */
+export function trackerKind(offered: () => readonly string[], location: () => string | null): TrackerKind {
   const auth = inject(AuthService);
   const locations = inject(LocationService);
   const options = inject(ProductOptionsService);
   const nameOf = (id: string) => options.returnOptionFromId(id)?.name ?? 'deleted';
-  const severalPlaces = () => locations.locations().length > 1;
+  const places = locationChoices(location);
 
   return {
     name: 'Tracker',
@@ -58,7 +58,7 @@ export function trackerKind(offered: () => readonly string[]): TrackerKind {
         when: ({ type }) => type === 'option',
       },
       { label: 'Name', key: 'name', control: 'text', placeholder: 'name', when: () => offered().length > 0 },
-      { label: 'Location', key: 'location', control: 'choice', placeholder: 'select', choices: locationChoices(), when: severalPlaces },
+      { label: 'Location', key: 'location', control: 'choice', placeholder: 'select', choices: places, when: () => places()?.length !== 1 },
       { label: 'Allow Negative', key: 'allowNegative', control: 'toggle' },
       { label: 'Display Inventory Level', key: 'displayInventoryLevel', ...unused, control: 'toggle' },
       {
@@ -74,11 +74,6 @@ export function trackerKind(offered: () => readonly string[]): TrackerKind {
     ],
     title: ({ name }, place) => name || `Tracker ${place + 1}`,
     note: ({ type, options: counted, location }) =>
-      [
-        type === 'option' && (counted.map(nameOf).join(', ') || 'no options'),
-        severalPlaces() && (locations.returnLocationObjectFromId(location)?.name ?? 'deleted'),
-      ]
-        .filter(Boolean)
-        .join(' · '),
+      locations.withPlace(type === 'option' ? counted.map(nameOf).join(', ') || 'no options' : '', location),
   };
 }

@@ -41,11 +41,6 @@ interface AroundTabs extends Around {
 export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
   /** One whose location was deleted can have the only other one. */
   const canMove = ({ availableAt }: BookableRecord) => !!its.locations()?.some(({ value }) => value !== availableAt);
-  const locations = () => {
-    const [all, { availableAt }] = [its.locations(), its.record()];
-    const isGone = all && availableAt && !all.some(({ value }) => value === availableAt);
-    return isGone ? [{ value: availableAt, label: 'a deleted location' }, ...all] : all;
-  };
   const details: Row[] = [
     {
       label: 'Type',
@@ -58,7 +53,7 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
     },
     { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
     { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
-    { label: 'Location', key: 'availableAt', control: 'choice', choices: locations, when: canMove, also: its.moved },
+    { label: 'Location', key: 'availableAt', control: 'choice', choices: its.locations, when: canMove, also: its.moved },
     { label: 'Image', key: 'image', control: 'image' },
     { label: 'Icon', key: 'icon', control: 'icon' },
     {

@@ -220,7 +220,7 @@ export class BookablesCrud {
   protected readonly tabs = bookableTabs({
     ...this.around,
     isStored: () => this.draft.state() !== 'new',
-    locations: locationChoices(),
+    locations: locationChoices(() => this.draft.record().availableAt),
     moved: (bookable) => {
       const [from, to] = [this.zoneAt(this.clocksOf()), this.zoneAt(bookable.availableAt)];
       this.clocksOf.set(bookable.availableAt);
