@@ -168,11 +168,19 @@ export const newRule = (id: string | null, startTime: string | null): BookableRu
   filterIds: [],
 });
 
+export interface DeletedDate {
+  id: string;
+  configId: string | null;
+  startTime: Date | null;
+  /** Staff hadn't called it off before. */
+  isOpen?: boolean;
+}
+
 interface ClassOptions {
   eventMaxCapacity: null;
   bookableItems: BookableItem[];
-  /** Dates that staff have called off and then deleted. The backend notes them, so that no rule opens them again. */
-  calledOff?: Pick<BookableItem, 'id' | 'configId' | 'startTime'>[];
+  /** What staff have deleted though its rule makes it again. The backend notes it, so that what was called off stays so. */
+  calledOff?: DeletedDate[];
 }
 
 /** `bookables/bookables/bookables/{id}`. Each type has its items, and more, in options of its own. */

@@ -4,7 +4,9 @@ import {
   type BookableItem,
   type BookableRecord,
   type BookableRule,
+  type DeletedDate,
   type RecurringUnavailability,
+  itemsOf,
   newClassItem,
   newRule,
 } from './bookables.ts';
@@ -210,25 +212,37 @@ function successors(old: readonly BookableItem[], added: readonly BookableItem[]
   return found;
 }
 
-/** The dates of a class after a change. Where staff had called one off and deleted it, a new one of the same rule and day is closed. */
-export function keepingClosed(before: BookableRecord, after: BookableRecord, zone: string, now: Date): BookableRecord['recurringOptions'] {
+/**
+ * The dates of a class after a change. What a rule makes again after staff have deleted it is the same date, with those who have booked it.
+ * Where staff had called one off, the new one of that day is closed.
+ */
+export function rememberingDeleted(
+  before: BookableRecord,
+  after: BookableRecord,
+  zone: string,
+  now: Date,
+): BookableRecord['recurringOptions'] {
   const { recurringOptions: were } = before;
   const { recurringOptions: are, recurranceConfigs } = after;
   const known = new Set(were.bookableItems.map(({ id }) => id));
   const left = new Set(are.bookableItems.map(({ id }) => id));
   const rules = new Set(recurranceConfigs.map(({ id }) => id));
-  const dayOf = ({ configId, startTime }: Pick<BookableItem, 'configId' | 'startTime'>) => `${configId} ${midnightAt(startTime!, zone)}`;
-  const gone = [...(were.calledOff ?? []), ...were.bookableItems.filter(({ full }) => full)].filter(
+  const dayOf = ({ configId, startTime }: DeletedDate) => `${configId} ${midnightAt(startTime!, zone)}`;
+  const deleted = were.bookableItems.map(({ id, configId = null, startTime = null, full }): DeletedDate => {
+    return { id, configId, startTime, ...(!full && { isOpen: true }) };
+  });
+  const gone = together(together(were.calledOff, deleted), are.calledOff).filter(
     ({ id, configId, startTime }) => !left.has(id) && !!configId && rules.has(configId) && !!startTime && startTime > now,
   );
-  const off = new Set(gone.map(dayOf));
+  const off = new Set(gone.filter(({ isOpen }) => !isOpen).map(dayOf));
   const isNew = ({ id, configId, startTime }: BookableItem) => !known.has(id) && !!configId && !!startTime;
-  const bookableItems = are.bookableItems.map((item) => (isNew(item) && off.has(dayOf(item)) ? { ...item, full: true } : item));
-  const made = new Set(bookableItems.filter(isNew).map(dayOf));
-  const calledOff = gone
-    .filter((item) => !made.has(dayOf(item)))
-    .map(({ id, configId = null, startTime = null }) => ({ id, configId, startTime }));
-  return { ...are, bookableItems, calledOff };
+  const bookableItems = are.bookableItems.map((item) => {
+    if (!isNew(item)) return item;
+    const same = gone.find(({ configId, startTime }) => configId === item.configId && isNear(startTime, item.startTime));
+    return { ...item, id: same?.id ?? item.id, full: item.full || off.has(dayOf(item as DeletedDate)) };
+  });
+  const made = new Set(are.bookableItems.filter(isNew).map((item) => dayOf(item as DeletedDate)));
+  return { ...are, bookableItems, calledOff: gone.filter((date) => !made.has(dayOf(date))) };
 }
 
 /** The dates after a rule was deleted: without its dates, or with them as single dates. */

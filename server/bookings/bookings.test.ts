@@ -84,6 +84,11 @@ test('classes reach six weeks ahead every day, and what staff have changed stays
   assert.equal(items().length, 0);
   await until(new Date(clock.now().getTime() + day + hour));
   assert.deepEqual([items().length, closed()], [12, off], 'what was called off stays so');
+  const again = new Set(items().map(({ id }) => id));
+  assert.ok(
+    holiday.slice(1).every(({ id }) => again.has(id)),
+    'whose bookings staff have left as they are has a date for them again',
+  );
   await change('yoga', ['recurringOptions.bookableItems', items().map((item) => ({ ...item, full: false }))]);
   assert.deepEqual(closed(), [], 'until staff open it');
   await change('yoga', ['recurringOptions.bookableItems', holiday]);

@@ -1,5 +1,5 @@
 import { type BookableRecord, bookablesPath, isLongOver, itemsOf } from '#domain/bookables';
-import { byStart, dueIn, keepingClosed, occurrencesOf } from '#domain/class-rules';
+import { byStart, dueIn, rememberingDeleted, occurrencesOf } from '#domain/class-rules';
 import { newId } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { lastSegment } from '#domain/paths';
@@ -42,9 +42,10 @@ export async function extendRecurringClasses({ clock, documents, functions, jobs
   documents.guard(`${bookablesPath}/{id}`, ({ before, after, correct }) => {
     const [was, is] = [before, after] as (BookableRecord | null)[];
     if (was?.type !== 'recurring' || is?.type !== 'recurring') return;
-    if (!was.recurringOptions.calledOff?.length && !itemsOf(was).some(({ full }) => full)) return;
+    const left = new Set(itemsOf(is).map(({ id }) => id));
+    if (!was.recurringOptions.calledOff?.length && itemsOf(was).every(({ id }) => left.has(id))) return;
     const zone = knownZone(locationOfBookable(documents, is).openingHoursTz);
-    const recurringOptions = keepingClosed(was, is, zone, clock.now());
+    const recurringOptions = rememberingDeleted(was, is, zone, clock.now());
     if (textOf(recurringOptions) !== textOf({ calledOff: [], ...is.recurringOptions })) correct({ recurringOptions });
   });
 
