@@ -5,6 +5,7 @@ import {
   type OldDates,
   asRule,
   classInPlaceOf,
+  dateAfterMerge,
   dueIn,
   isSameOccurrence,
   missingIn,
@@ -235,7 +236,7 @@ test('a date is repeated at the same time of day, and pauses are made of classes
   assert.deepEqual(pauses, [{ ...pause, day: 'monday' }, { ...pause, day: 'wednesday' }]); // prettier-ignore
 });
 
-test('a class that another one is merged into keeps its dates and rules, and gets the others besides, one for each id', () => {
+test('a class that another one is merged into keeps its dates and rules, and gets the others besides, each once', () => {
   const date = (id: string, day: number, configId: string | null = null): BookableItem => {
     return { id, name: id, price: 0, configId, startTime: new Date(Date.UTC(2030, 0, day)) };
   };
@@ -248,7 +249,7 @@ test('a class that another one is merged into keeps its dates and rules, and get
     ...more,
   });
   const own = [date('both', 3, 'shared'), date('empty', 7, 'target')];
-  const others = [date('both', 5, 'shared'), date('new', 2, 'merged')];
+  const others = [date('both', 3, 'shared'), date('new', 2, 'merged')];
   const together = (target: Partial<BookableRecord> = {}, merged: Partial<BookableRecord> = {}) =>
     classInPlaceOf(yoga('merged', others, merged), yoga('target', own, target));
 
@@ -259,8 +260,50 @@ test('a class that another one is merged into keeps its dates and rules, and get
 
   const off = together({ disabled: true });
   const closed = off.recurringOptions.bookableItems.filter(({ full }) => full).map(({ id, configId }) => [id, configId]);
-  assert.deepEqual([off.disabled, closed], [false, [['both', null], ['empty', null]]], 'what was called off opens for nobody'); // prettier-ignore
+  assert.deepEqual([off.disabled, closed], [false, [['empty', null]]], 'what was called off opens for nobody, unless it takes place in the other one'); // prettier-ignore
   assert.deepEqual(off.recurranceConfigs.map(({ id }) => id), ['shared', 'merged']); // prettier-ignore
   const bothOff = together({ disabled: true }, { disabled: true });
   assert.deepEqual([bothOff.disabled, bothOff.recurringOptions, bothOff.recurranceConfigs], [true, recurringOptions, recurranceConfigs]);
+});
+
+test('a duplicate that is merged back shows each date once, and who has booked another time in it keeps that', () => {
+  const zone = 'Europe/Berlin';
+  const now = new Date('2027-05-03T10:00Z');
+  let n = 0;
+  const mondays = rule([1]);
+  const yoga = (id: string, config: BookableRule, bookableItems: BookableItem[]): BookableRecord => {
+    return { ...newBookable(), id, type: 'recurring', recurranceConfigs: [config], recurringOptions: { eventMaxCapacity: null, bookableItems } }; // prettier-ignore
+  };
+  const first = occurrencesOf([mondays], zone, now, () => `${++n}`);
+  const laterOn = (name: string) => {
+    return [
+      ...first,
+      ...dueIn(
+        occurrencesOf([mondays], zone, new Date('2027-05-17T10:00Z'), () => `${name}${++n}`),
+        first,
+      ),
+    ];
+  };
+  const [original, twin] = [yoga('yoga', mondays, laterOn('a')), yoga('twin', mondays, laterOn('b'))];
+  const merged = { ...original, ...classInPlaceOf(twin, original) };
+  assert.deepEqual(merged.recurringOptions.bookableItems, original.recurringOptions.bookableItems);
+  const newest = twin.recurringOptions.bookableItems.at(-1)!;
+  assert.equal(dateAfterMerge(merged, 'twin', newest), original.recurringOptions.bookableItems.at(-1)!.id);
+
+  const evenings = rule([1], { startTime: '20:0' });
+  const moved = withRule(first, { rule: evenings, before: mondays }, 'reconcile', zone, now, () => 'new');
+  const both = { ...original, ...classInPlaceOf(yoga('late', evenings, moved), original) };
+  const { recurranceConfigs, recurringOptions } = both;
+  assert.deepEqual(recurranceConfigs.map(({ startTime }) => startTime), ['18:0', '20:0']); // prettier-ignore
+  const ids = new Set(recurringOptions.bookableItems.map(({ id }) => id));
+  assert.deepEqual([ids.size, recurringOptions.bookableItems.length], [14, 14]);
+  const hers = recurringOptions.bookableItems.find(({ id }) => id === dateAfterMerge(both, 'late', moved[2]!))!;
+  assert.deepEqual([hers.startTime, hers.configId], [moved[2]!.startTime, recurranceConfigs[1]!.id]);
+  assert.equal(
+    missingIn(
+      occurrencesOf(recurranceConfigs, zone, now, () => ''),
+      recurringOptions.bookableItems,
+    ).length,
+    0,
+  );
 });

@@ -74,24 +74,61 @@ const together = <T extends { id: string | null }>(own: readonly T[] = [], other
   return [...own, ...others.filter(({ id }) => !known.has(id))];
 };
 
+type Booked = Pick<BookableItem, 'id' | 'startTime' | 'configId'>;
+
+/** Which of these dates is the same one in a class and its duplicate: by its id, or as the one that the same rule has made for both. */
+const sameIn = (dates: readonly BookableItem[], { id, startTime, configId }: Booked) => {
+  const then = dates.filter((item) => isNear(item.startTime, startTime) || (!item.startTime && !startTime));
+  return then.find((item) => item.id === id) ?? then.find((item) => !!configId && item.configId === configId);
+};
+
+/** Duplicates have ids of their original. */
+const idAfterMerge = (id: string | null | undefined, from: string) => `${id}-${from}`;
+
 /**
  * What a class keeps when staff merge another one into it: its dates and weekly rules, with those of the other one besides. If only one of
  * them is disabled, its dates stay closed, and no new ones are made.
  */
 export function classInPlaceOf(merged: BookableRecord, target: BookableRecord) {
   const disabled = merged.disabled && target.disabled;
-  const partOf = ({ disabled: isOff, recurringOptions, recurranceConfigs }: BookableRecord) => {
+  const partOf = ({ disabled: isOff, recurringOptions, recurranceConfigs }: BookableRecord, other: BookableRecord) => {
     const { bookableItems } = recurringOptions;
     if (!isOff || disabled) return { dates: bookableItems, rules: recurranceConfigs };
-    return { dates: bookableItems.map((item) => ({ ...item, full: true, configId: null })), rules: [] };
+    const closed = (item: BookableItem) => ({ ...item, full: true, configId: null, ...onlyOpen(sameIn(itemsOf(other), item)) });
+    return { dates: bookableItems.map(closed), rules: [] };
   };
-  const [own, other] = [partOf(target), partOf(merged)];
+  const onlyOpen = (same: BookableItem | undefined) => same && { full: same.full, configId: same.configId };
+  const [own, other] = [partOf(target, merged), partOf(merged, target)];
+
+  const { id: from } = merged;
+  const known = new Map(own.rules.map((rule) => [rule.id, rule]));
+  const isOther = (rule: BookableRule) => known.has(rule.id) && !hasSameTimes(known.get(rule.id)!, rule);
+  const others = new Set(other.rules.filter(isOther).map(({ id }) => id));
+  const ruleId = (id: string | null = null) => (others.has(id) ? idAfterMerge(id, from) : id);
+  const taken = new Set(own.dates.map(({ id }) => id));
+  const dates = other.dates
+    .filter((item) => !sameIn(own.dates, item))
+    .map((item) => ({ ...item, id: taken.has(item.id) ? idAfterMerge(item.id, from) : item.id, configId: ruleId(item.configId) }));
   return {
     disabled,
-    recurringOptions: { ...merged.recurringOptions, bookableItems: byStart(together(own.dates, other.dates)) },
-    recurranceConfigs: together(own.rules, other.rules),
+    recurringOptions: {
+      ...merged.recurringOptions,
+      bookableItems: byStart([...own.dates, ...dates]),
+      calledOff: together(target.recurringOptions.calledOff, merged.recurringOptions.calledOff),
+    },
+    recurranceConfigs: together(
+      own.rules,
+      other.rules.map((rule) => ({ ...rule, id: ruleId(rule.id) })),
+    ),
     bookableItemFilters: together(target.bookableItemFilters, merged.bookableItemFilters),
   };
+}
+
+/** The date that somebody has in a class now who had booked this one in another class that was merged into it. */
+export function dateAfterMerge(into: BookableRecord, from: string, booked: Booked): string {
+  const dates = itemsOf(into);
+  const own = idAfterMerge(booked.id, from);
+  return dates.some(({ id }) => id === own) ? own : (sameIn(dates, booked)?.id ?? booked.id);
 }
 
 const isNear = (a: Date | null | undefined, b: Date | null | undefined) => !!a && !!b && Math.abs(a.getTime() - b.getTime()) < minute;

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
-import { type BookableRecord, bookablesPath, defaultNotifications, itemsOf, placeholdersPath } from '#domain/bookables';
+import { type BookableRecord, bookablesPath, defaultNotifications, itemsOf, newRule, placeholdersPath } from '#domain/bookables';
+import { classInPlaceOf } from '#domain/class-rules';
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
@@ -245,6 +246,33 @@ test('what takes the place of another bookable gets its bookings', async () => {
   }
   assert.equal(item('pilates').number, 9);
   assert.equal(documents.read(`${bookablesPath}/pilates`)!['mergedFrom'], null);
+});
+
+test('a duplicate that is merged back weeks later has its people on the dates of its original', async () => {
+  await using business = await openStudio();
+  const { booking, change, documents, done, store, until } = business;
+  const classOf = (id: string) => documents.read(`${bookablesPath}/${id}`) as BookableRecord;
+  const rule = newRule('rule', '18:0');
+  const weekly = { ...rule, name: 'Evening', days: rule.days.map((one, n) => ({ ...one, selected: n === 1 })) };
+  await change('yoga', ['inappPayment', 'optional'], ['recurranceConfigs', [weekly]], ['recurringOptions.bookableItems', []]);
+  await documents.write([put(`${bookablesPath}/twin`, classOf('yoga'))]);
+  await until(after(8 * day));
+  const [yoga, twin] = [classOf('yoga'), classOf('twin')];
+  const anna = await business.member();
+  const newest = itemsOf(twin).at(-1)!;
+  assert.ok(itemsOf(yoga).every(({ id }) => id !== newest.id));
+  const { id } = await store(anna, booking(anna, { bookableId: 'twin', bookableItemId: newest.id, bookableItem: { price: newest.price } }));
+
+  await documents.write([
+    { type: 'set', path: `${bookablesPath}/yoga`, data: { ...twin, ...classInPlaceOf(twin, yoga), id: 'yoga', mergedFrom: 'twin' } },
+    { type: 'delete', path: `${bookablesPath}/twin` },
+  ]);
+  await done();
+  const last = itemsOf(classOf('yoga')).at(-1)!;
+  assert.deepEqual([last.id, last.number, itemsOf(classOf('yoga')).length], [itemsOf(yoga).at(-1)!.id, 1, itemsOf(yoga).length]);
+  for (const path of [`bookings/${id}`, `users/${anna.uid}/bookings/${id}`]) {
+    assert.partialDeepStrictEqual(documents.read(path), { bookableId: 'yoga', bookableItemId: last.id, startTime: last.startTime });
+  }
 });
 
 test('dates that are booked together are told in one message', async () => {

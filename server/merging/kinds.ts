@@ -1,7 +1,8 @@
 import { autoprocessorsPath } from '#domain/automations';
-import { placeholdersPath } from '#domain/bookables';
+import { type BookableRecord, placeholdersPath } from '#domain/bookables';
 import { type BookingRecord, isToCome } from '#domain/bookings';
 import { peopleOf } from '#domain/capacity';
+import { dateAfterMerge } from '#domain/class-rules';
 import { features } from '#domain/collections';
 import type { Condition, Data, Write } from '#domain/documents';
 import { engagersPath } from '#domain/engagements';
@@ -19,8 +20,8 @@ export interface Held {
   /** The field with the id, or with a `list` in which it is. */
   field: string;
   list?: true;
-  /** What else tells which one it is. */
-  more?(now: Data): Data;
+  /** What else tells which one it is. `from` is the id of the one that was merged. */
+  more?(now: Data, record: Data, from: string): Data;
 }
 
 /** What staff read before one goes. "#" stands for its name. */
@@ -79,7 +80,13 @@ const toCome = (field: 'bookableId' | 'location'): Pick<Told, 'where' | 'orWhere
   people: (booking, now) => (isToCome(booking as BookingRecord, now) ? peopleOf(booking) : 0),
 });
 
-const ofBookable = ({ id, name = null }: Data) => ({ bookableName: name, 'bookable.id': id, 'bookable.name': name });
+function ofBookable(bookable: Data, { bookableItemId, bookableItem, startTime }: Data, from: string): Data {
+  const { id, name = null, type } = bookable;
+  const booked = { id: bookableItemId, startTime, configId: bookableItem?.configId };
+  const date = type === 'recurring' ? dateAfterMerge(bookable as BookableRecord, from, booked) : bookableItemId;
+  const moved = date === bookableItemId ? null : { bookableItemId: date, 'bookableItem.id': date };
+  return { bookableName: name, 'bookable.id': id, 'bookable.name': name, ...moved };
+}
 
 export const kinds: readonly Kind[] = [
   {

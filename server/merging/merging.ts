@@ -73,7 +73,7 @@ export function addMerging(business: Business) {
     const paths = await all(collection, group, [{ field, op: list ? 'array-contains' : '==', value: from }]);
     await changeAll(paths, (record, path) => {
       const named = list ? record[field].map((id: unknown) => (id === from ? now['id'] : id)) : now['id'];
-      return [{ type: 'update', path, changes: Object.entries({ ...more?.(now), [field]: named }) }];
+      return [{ type: 'update', path, changes: Object.entries({ ...more?.(now, record, from), [field]: named }) }];
     });
   }
 

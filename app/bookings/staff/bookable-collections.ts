@@ -18,9 +18,15 @@ export const bookableCollections: CollectionPages<BookableGroupRecord, BookableR
   keeps: (bookable, target) => (bookable.type === 'recurring' && target?.type === 'recurring' ? classInPlaceOf(bookable, target) : {}),
   asks() {
     const callOff = callingOff();
-    // By its dates: who comes along from the other one keeps their booking
-    return async (bookable, target) =>
-      bookable.type === target.type || !!(await callOff(target, itemsOf(target).map(({ id }) => id), deviceZone())); // prettier-ignore
+    return async (bookable, target) => {
+      const isSame = bookable.type === target.type;
+      // Classes keep their dates, and calendars the appointments
+      if (isSame && bookable.type !== 'event') return true;
+      const kept = new Set(isSame ? itemsOf(bookable).map(({ id }) => id) : []);
+      const lost = itemsOf(target).filter(({ id }) => !kept.has(id));
+      // By its dates: who comes along from the other one keeps their booking
+      return !!(await callOff(target, lost.map(({ id }) => id), deviceZone())); // prettier-ignore
+    };
   },
   tabs: [
     { value: 'details', label: 'Details', rows: aboutRows({ picture: 'image' }) },
