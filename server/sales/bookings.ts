@@ -1,4 +1,5 @@
 import { type BookingRecord, bookedTime, bookingPrice, claimedProgram, copyForBooking, copyOfItem, costsNow, gone } from '#domain/bookings';
+import { textOf } from '#domain/encoding';
 import { round, sum } from '#domain/money';
 import type { Claim } from '#domain/rewards';
 import type { Guarded } from '../business.ts';
@@ -31,16 +32,26 @@ function judgeBooking(shop: Shop, change: Guarded, booking: BookingRecord) {
   const sale = memberSale(shop, change, 'bookings', booking, location);
   judgeOffer(sale, offer);
   judgeNumber(booking, offer);
-  const status = judgePlace(sale, booking, offer);
-  const claim = judgeBookingDiscount(sale, booking, offer);
-  const { price, discount } = judgePrice(sale, booking, offer, claim);
+  const { status, reserved } = judgePlace(sale, booking, offer);
+  const claim = judgeBookingDiscount(sale, booking, offer, reserved?.activeDiscountCode);
+  const { price, discount } = judgePrice(sale, booking, offer, claim, reserved);
   const fees = judgeBookingPayment(sale, booking, offer.bookable, price);
   accept(sale, booking, offer, { status, claim, price, discount, fees, locationTimezone: location.openingHoursTz });
 }
 
-/** Returns what the booking costs, and what the code or the reward takes off. */
-function judgePrice({ documents, location }: MemberSale, booking: BookingRecord, { item }: Offer, claim: Claim | null) {
+/** Returns what the booking costs, and what the code or the reward takes off: what the buyer saw when the payment began holds. */
+function judgePrice(
+  { documents, location }: MemberSale,
+  booking: BookingRecord,
+  { item }: Offer,
+  claim: Claim | null,
+  reserved: BookingRecord | null,
+) {
   const { number, activeDiscountCode: discountCode, bookableItem } = booking;
+  const seen = (price: unknown, code: unknown) => textOf([price, code ?? null]);
+  const isPromised =
+    !!reserved && seen(reserved.bookableItem.price, reserved.activeDiscountCode) === seen(bookableItem?.price, discountCode);
+  if (isPromised) return { price: reserved.bookableItem.price ?? 0, discount: reserved.discountApplied ?? 0 };
   const costs = bookingPrice(item, { number, discountCode, claimDiscount: claim?.discount });
   if (round(Number(bookableItem?.price), 2) !== round(costs.price, 2)) refuse(costsNow(priceText(documents, costs.price, { location })));
   return costs;

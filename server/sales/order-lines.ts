@@ -28,28 +28,30 @@ export function judgeLines(sale: MemberSale, { cart }: OrderRecord) {
   const priced = judged.map(({ line }) => line);
   judgeRepeated(priced);
   const reserved: Reserved = new Set(judged.flatMap(({ line, isReserved }) => (isReserved ? line.id : [])));
-  return { cart: priced, claims: judged.flatMap(({ claim }) => claim ?? []), reserved };
+  const promisedCode = judged.find(({ isReserved }) => isReserved)?.orderCode;
+  return { cart: priced, claims: judged.flatMap(({ claim }) => claim ?? []), reserved, promisedCode };
 }
 
 function judgeLine(sale: MemberSale, line: CartLineRecord) {
   const stored = (find(sale.documents, cartPath(sale.uid), line?.id) as CartLineRecord | null) ?? refuse(hasChanged);
   const { quantity } = stored;
   const { discountActive = null, rewardActive = null } = line;
-  const reserved = reservedFor(sale, stored, rewardActive);
+  const order = reservedFor(sale, stored, rewardActive);
+  const reserved = order?.cart[0];
   // the price that the buyer saw when the payment began
   const { product } = reserved && reserved.product.price === line.product?.price ? reserved : stored;
   judgeChoice(sale, product, quantity, !!reserved);
-  const claim = judgeLineDiscount(sale, line, quantity, product);
+  const claim = judgeLineDiscount(sale, line, quantity, product, reserved?.discountActive);
   const priced = { ...stored, product: { ...product, ...claimTerms(claim, quantity) }, discountActive, rewardActive };
   const price = linePrice(priced);
   const tax = lineTax({ product, price: price.price }, sale.taxRate);
-  return { line: withGains(sale.documents, { ...priced, ...price, tax }), claim, isReserved: !!reserved };
+  return { line: withGains(sale.documents, { ...priced, ...price, tax }), claim, isReserved: !!reserved, orderCode: order?.discountCode };
 }
 
-/** The same line as it was when the payment began. */
-function reservedFor({ uid, paying }: MemberSale, { id, quantity }: CartLineRecord, reward: string | null): CartLineRecord | null {
+/** An order of the same line alone, as it was when the payment began. */
+function reservedFor({ uid, paying }: MemberSale, { id, quantity }: CartLineRecord, reward: string | null) {
   const isSame = ({ cart: [one] }: Data) => one.id === id && one.quantity === quantity && (one.rewardActive ?? null) === reward;
-  return paying.take(uid, 'orders', isSame)?.['cart'][0] ?? null;
+  return paying.take(uid, 'orders', isSame) as OrderRecord | null;
 }
 
 /** The line may be older than the product's rules. */

@@ -40,9 +40,9 @@ export function guardOrders(shop: Shop) {
 function judgeOrder(shop: Shop, change: Guarded, order: OrderRecord) {
   const sale = memberSale(shop, change, 'orders', order, soldAt(shop.documents, order));
   const status = judgeStatus(sale);
-  const { cart, claims, reserved } = judgeLines(sale, order);
+  const { cart, claims, reserved, promisedCode } = judgeLines(sale, order);
   judgeStock(sale, cart, reserved);
-  const discountCode = judgeOrderCode(sale, order, cart);
+  const discountCode = judgeOrderCode(sale, order, cart, promisedCode);
   const shippingMethod = judgeShipping(sale, order);
   const costs = judgePrice(sale, order, cart, { discountCode, shippingMethod });
   judgeOrderPayment(sale, costs.total);

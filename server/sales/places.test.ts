@@ -1,7 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { cartPath } from '#domain/cart';
+import { checkoutSettingsPath } from '#domain/checkout';
+import type { Owned } from '#domain/copies';
+import { type DiscountCode, newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
+import { encode } from '#domain/encoding';
 import { locationsPath } from '#domain/locations';
+import { productsPath } from '#domain/products';
+import { setCopies } from '../../app/core/update-copies.ts';
 import { put } from '../../tests/business.ts';
 import { openStudio } from '../../tests/open-studio.ts';
 import { later } from '../../tests/studio.ts';
@@ -60,4 +67,39 @@ test('a class that moves to another location while somebody pays is refused to t
   await done();
   await assert.rejects(store(anna, annas), /somewhere else/);
   assert.equal((await store(anna, annas))['location'], 'north', 'who has read that may book it');
+});
+
+test('who has begun to pay pays what they saw, though staff change the price and the code meanwhile', async () => {
+  await using business = await openStudio();
+  const { booking, change, check, documents, item, store } = business;
+  const anna = await business.member();
+  const half = newDiscountCode({ code: 'half', percentage: 50 });
+  const codes = (...discountCodes: DiscountCode[]) =>
+    documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { discountCodes } }]);
+  await codes(half);
+  const hers = booking(anna, { startTime: later, activeDiscountCode: half, bookableItem: { price: 10 }, discountApplied: 10 });
+  assert.equal(await check(anna, hers), null);
+
+  await codes({ ...half, percentage: 20 });
+  await change('yoga', ['recurringOptions.bookableItems', [{ ...item('yoga'), price: 30 }]]);
+  const paid = { paid: true, paymentMethod: 'stripe', paymentAmount: 10, paymentIntentId: await business.pay(anna, 10) };
+  assert.partialDeepStrictEqual(await store(anna, { ...hers, ...paid }), { discountApplied: 10, bookableItem: { price: 10 } });
+  const ben = await business.member();
+  await assert.rejects(store(ben, { ...hers, uid: ben.uid, id: 'late', ...paid }), /This discount code has changed or ended/);
+
+  const mat = { id: 'mat', title: 'mat', basePrice: 20, options: [] };
+  const line = { id: 'line', product: { ...mat, price: 20 }, quantity: 1, discountActive: null, rewardActive: null };
+  await documents.write([put(`${productsPath}/mat`, mat)]);
+  const database = business.connect(anna).business;
+  await database.doc(`${cartPath(anna.uid)}/line`).set(line);
+  const cart = await database.collection(cartPath(anna.uid)).get();
+  const order = { uid: anna.uid, cart, discountCode: half, price: 10, paid: true, paymentType: 'stripe' };
+  await codes(half);
+  const asked = { kind: 'orders', amount: 1000, records: encode([order]) };
+  assert.equal((await business.call('stripeExpressApp/sales/check', asked, anna)).body.message, null);
+  await codes();
+  const batch = database.batch();
+  setCopies(batch, 'orders', { ...order, id: 'order', paymentIntentId: await business.pay(anna, 10) } as Owned);
+  await batch.commit();
+  assert.partialDeepStrictEqual(documents.read('orders/order'), { price: 10, discountApplied: 10 });
 });

@@ -38,33 +38,33 @@ export function judgeNumber({ number }: BookingRecord, { bookable }: Offer) {
   if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
 }
 
-/** Returns the status of a new booking. Refuses it if that differs from what the member saw. */
-export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offer): BookingRecord['status'] {
+/** Returns the status of a new booking, and what it was when its payment began. Refuses it if that differs from what the member saw. */
+export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offer) {
   const { documents, change, uid, paying } = sale;
   const { bookable, item } = offer;
   const reserved = reservedFor(sale, booking);
-  if (reserved && reserved['location'] !== sale.location) refuse(isElsewhere);
+  if (reserved && reserved.location !== sale.location) refuse(isElsewhere);
   const taken = { others: paying.others(uid, 'bookings'), except: booking.id };
   const isAppointment = bookable.type === 'ongoing';
   if (!isAppointment) judgeDate(booking, offer, reserved ? null : change.time);
   else if (!(booking.startTime instanceof Date)) refuse('Please choose a time to come.');
   else if (!reserved) judgeTime(documents, offer, booking.startTime, change.time, taken);
   // nobody keeps an hour by asking for it
-  else if (reserved['status'] === 'request' && !isFree(documents, bookable, item, booking.startTime, taken)) refuse(gone.appointment);
+  else if (reserved.status === 'request' && !isFree(documents, bookable, item, booking.startTime, taken)) refuse(gone.appointment);
   if (isOnce(bookable)) judgeOnlyOne(sale, booking);
 
   const { number, held } = isAppointment ? { number: 0, held: 0 } : placesOf(documents, bookable, item, change.time, taken);
-  const status: BookingRecord['status'] = reserved?.['status'] ?? bookingStatus(bookable, item, booking.number, number + held);
+  const status: BookingRecord['status'] = reserved?.status ?? bookingStatus(bookable, item, booking.number, number + held);
   if (booking.status !== status) refuse(gone.place);
-  return status;
+  return { status, reserved };
 }
 
 /** The same booking as it was when its payment began. Its place is kept since. */
-function reservedFor({ uid, paying }: MemberSale, booking: BookingRecord): Data | null {
+function reservedFor({ uid, paying }: MemberSale, booking: BookingRecord): BookingRecord | null {
   const wanted = (one: Data) =>
     textOf([one['bookableId'], one['bookableItemId'], one['number'], one['startTime'], !!one['rewardProgramActive']]);
   const own = wanted(booking);
-  return paying.take(uid, 'bookings', (one) => wanted(one) === own);
+  return paying.take(uid, 'bookings', (one) => wanted(one) === own) as BookingRecord | null;
 }
 
 /** A date of a class, or an event: it has to be the one that the member saw, and not long past. Without `now` it was reserved in time. */
