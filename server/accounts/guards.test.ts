@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type PersonSought, whoIs } from '#domain/people-search';
 import { nameOf } from '#domain/user-records';
-import { put, testBusiness } from '../../tests/business.ts';
+import { type Person, put, testBusiness } from '../../tests/business.ts';
 
 test('the last account that runs the business stays, and hears why', async () => {
   await using business = await testBusiness();
@@ -41,15 +41,16 @@ test('the last one who runs the business stays whole, however much they have, an
   await accounts.create({ email: 'mistyped@example.com', roles: ['manager'] });
   const ended: string[] = [];
   accounts.beforeDelete((uid) => Promise.resolve(void ended.push(uid)));
-  const leave = async () =>
-    (await business.call('stripeExpressApp/user/delete', { uid: owner.uid, password: owner.password }, owner)).status;
-  assert.equal(await leave(), 403);
+  const leave = async (by: Person) =>
+    (await business.call('stripeExpressApp/user/delete', { uid: by.uid, password: by.password }, by)).status;
+  assert.equal(await leave(owner), 403);
   assert.deepEqual([ended, documents.paths({ collection: `users/${owner.uid}/cart`, where: [], order: [] }).length], [[], 450]);
-  const [mia] = [await business.member('manager'), await business.member()];
-  assert.equal(await leave(), 200);
+
+  const both = [owner, await business.member('manager')];
+  assert.deepEqual((await Promise.all(both.map(leave))).sort(), [200, 403], 'they leave at the same moment');
   await documents.settled();
-  assert.deepEqual(documents.below(`users/${owner.uid}`), []);
-  await assert.rejects(accounts.delete(mia.uid), /last account/);
+  const [gone, ...more] = both.filter(({ uid }) => !accounts.byId(uid));
+  assert.deepEqual([documents.below(`users/${gone!.uid}`), more], [[], []]);
 });
 
 test('who has no account yet is kept with an address in small letters, as accounts are', async () => {
