@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import type { Data, QuerySpec, Write } from '#domain/documents';
 import type { Role } from '#domain/roles';
 import type { Commands } from './commands.ts';
+import type { FilesNamed, SoughtFiles } from './documents/file-names.ts';
 import type { Changed } from './documents/stored.ts';
 import type { Matters } from './matters.ts';
 import type { Settings } from './settings.ts';
@@ -47,6 +48,8 @@ export interface Documents {
   paths(spec: QuerySpec): string[];
   /** The same in another thread, for queries that find many. */
   seek(spec: QuerySpec): Promise<string[]>;
+  /** Which of these files records name, the maker's included. `who` asks for it has the same share of the time as others. */
+  findFileNames(files: SoughtFiles, who?: string): Promise<FilesNamed>;
   /** The paths of all documents below this one, at any depth, or of the first of them. */
   below(path: string, most?: number): string[];
   /**
@@ -140,6 +143,13 @@ export interface Accounts {
 
 export interface Files {
   save(file: { path: string; type: string; bytes: Uint8Array }): Promise<{ url: string }>;
+  /** Makes those files in this folder the business's that records of others name. */
+  keepNamed(folder: string): Promise<void>;
+  /** From now on this file goes with the last record that names it, whenever `deleteReleased` looks. It has to lie in this folder. */
+  release(url: string, folder: string): Promise<void>;
+  /** The same for those of members that have no medium any more, up to the `last` that there was before the update. */
+  releaseEarlier(last: number): Promise<void>;
+  deleteReleased(): Promise<void>;
   /** Everything in a folder of keys, as "users/ab12". */
   deleteUnder(folder: string): Promise<void>;
   /**

@@ -9,6 +9,7 @@ import { addInteractors } from './interactors/interactors.ts';
 import { addLists } from './lists/lists.ts';
 import { addLocations } from './locations/locations.ts';
 import { addMaker } from './maker/maker.ts';
+import { addMedia } from './media/media.ts';
 import { addMerging } from './merging/merging.ts';
 import { addNotes } from './notes/notes.ts';
 import { addNotifications } from './notifications/notifications.ts';
@@ -35,6 +36,7 @@ export const features: ((business: Business) => void | Promise<void>)[] = [
   addLists,
   addLocations,
   addMaker,
+  addMedia,
   addMerging,
   addNotes,
   addNotifications,

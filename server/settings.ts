@@ -49,7 +49,7 @@ export interface Settings {
   accountSite: string | null;
   /** Two addresses of the app, where it has a second one: a browser keeps a sign-in for each. */
   hostingUrls: readonly string[];
-  /** How many bytes of records and files a member may keep. */
+  /** How many bytes of files a member may keep, and as many of records. */
   memberStorage: number;
   /** Whose files may be larger than everybody else's. */
   uploadLimitExemptEmails: readonly string[];

@@ -24,19 +24,18 @@ test('a member fills neither the database nor the disk, and gets back what is de
   for (const n of [1, 2, 3]) await order(n).set({ uid: anna.uid, text });
   await assert.rejects(order(4).set({ uid: anna.uid, text }), full);
   await assert.rejects(order(1).update({ text: text.repeat(2) }), full);
-  assert.equal(await upload(30_000), 413);
-  await order(1).update({ text: '' });
-  assert.equal(await upload(20_000), 200);
-  assert.equal(await upload(20_000), 413, 'what is replaced stays until the new file is there');
+  assert.equal(await upload(60_000), 200, 'files have room of their own');
+  assert.equal(await upload(60_000), 413, 'what is replaced stays until the new file is there');
+  assert.equal(await upload(30_000), 200);
   await asBen.doc(`users/${ben.uid}/drafts/b`).set({ uid: ben.uid, text });
 
   // Staff write for the business, also in what a member has made.
+  await order(1).update({ text: '' });
   await asSam.doc(`users/${anna.uid}/drafts/o1`).update({ status: 'paid', text });
   await asSam.doc('pages/large').set({ text: text.repeat(5) });
   await assert.rejects(order(1).update({ note: text }), full);
   for (const n of [1, 2]) await asSam.doc(`users/${anna.uid}/drafts/o${n}`).delete();
   await order(4).set({ uid: anna.uid, text });
-  assert.equal(await upload(15_000), 200);
 });
 
 test('a business from before, whose new records counted themselves, counts them once', async () => {

@@ -5,20 +5,23 @@ import type { Writer } from './business.ts';
 /** Bytes counted for a row besides its content. */
 const overhead = 200;
 
-/** Storage quota: counts what each member stores in records and files. */
+/** Storage quota: counts what each member stores. Records and files are counted apart, so that no film keeps anybody from booking. */
 export class Storage {
   private readonly db: DatabaseSync;
   private readonly most: number;
+  private readonly sums: string;
   private readonly used: StatementSync;
   private readonly more: StatementSync;
   private readonly arriving = new Map<string, number>();
 
-  constructor(db: DatabaseSync, most = Infinity) {
+  /** `sums` is the table that keeps them. */
+  constructor(db: DatabaseSync, most = Infinity, sums = 'storage') {
     this.db = db;
     this.most = most;
-    db.exec('CREATE TABLE IF NOT EXISTS storage (uid TEXT PRIMARY KEY, bytes INTEGER NOT NULL) WITHOUT ROWID');
-    this.used = db.prepare('SELECT bytes FROM storage WHERE uid = ?');
-    this.more = db.prepare('INSERT INTO storage (uid, bytes) VALUES (?, ?) ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes');
+    this.sums = sums;
+    db.exec(`CREATE TABLE IF NOT EXISTS ${sums} (uid TEXT PRIMARY KEY, bytes INTEGER NOT NULL) WITHOUT ROWID`);
+    this.used = db.prepare(`SELECT bytes FROM ${sums} WHERE uid = ?`);
+    this.more = db.prepare(`INSERT INTO ${sums} (uid, bytes) VALUES (?, ?) ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes`);
   }
 
   get refusal() {
@@ -36,9 +39,9 @@ export class Storage {
     const columns = this.db.prepare(`PRAGMA table_info(${table})`).all();
     if (!columns.some(({ name }) => name === 'payer')) this.db.exec(`ALTER TABLE ${table} ADD COLUMN payer TEXT`);
     const bytes = (row: string) => `${size(row)} + ${overhead}`;
-    const more = `INSERT INTO storage (uid, bytes) SELECT new.payer, ${bytes('new')} WHERE new.payer IS NOT NULL
+    const more = `INSERT INTO ${this.sums} (uid, bytes) SELECT new.payer, ${bytes('new')} WHERE new.payer IS NOT NULL
       ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes`;
-    const less = `UPDATE storage SET bytes = bytes - (${bytes('old')}) WHERE uid = old.payer`;
+    const less = `UPDATE ${this.sums} SET bytes = bytes - (${bytes('old')}) WHERE uid = old.payer`;
     this.db.exec(`
       DROP TRIGGER IF EXISTS ${table}_added;
       CREATE TRIGGER IF NOT EXISTS ${table}_removed AFTER DELETE ON ${table} WHEN old.payer IS NOT NULL BEGIN ${less}; END;

@@ -168,8 +168,7 @@ export class MediaCrud {
       const url = await this.overlays.busy(async () => this.uploads.uploadMedia(await readDataUrl(cut), `media/${newId()}`));
       this.record.update((item) => ({ ...item, url }));
     } catch (error) {
-      console.error(error);
-      await this.feedback.presentToast('Media failed to upload.', 2000);
+      await this.uploads.tellFailure(error);
     } finally {
       this.isCutting.set(false);
     }

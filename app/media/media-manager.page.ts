@@ -148,8 +148,7 @@ export class MediaManager {
       const file = await this.fileFor(type);
       if (file && (await this.uploads.checkFile(file))) await this.overlays.busy(() => this.library.upload(file, described));
     } catch (error) {
-      console.error(error);
-      await this.feedback.presentToast('Media failed to upload.', 2000);
+      await this.uploads.tellFailure(error);
     }
   }
 

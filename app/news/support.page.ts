@@ -7,7 +7,6 @@ import { type PlatformMessageRecord, makerChat } from '#domain/maker';
 import { fullName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 import { TuvoService } from '../core/tuvo.service';
-import { UiFeedbackService } from '../core/ui-feedback.service';
 import { MessageFieldComponent } from '../kit/chat/message-field.component';
 import { halfWritten } from '../kit/chat/half-written';
 import { SendingService } from '../kit/chat/sending.service';
@@ -54,7 +53,6 @@ import { MakersChatComponent } from './makers-chat.component';
 })
 export class Support {
   private readonly auth = inject(AuthService);
-  private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(MediaService);
   private readonly overlays = inject(Overlays);
   private readonly sending = inject(SendingService);
@@ -85,8 +83,7 @@ export class Support {
     try {
       this.send(type, await this.overlays.busy(() => this.library.upload(file, { type, fileExtension: null, title, group: 'support' })));
     } catch (error) {
-      console.error(error);
-      await this.feedback.presentToast('Media failed to upload.', 2000);
+      await this.uploads.tellFailure(error);
     }
   }
 

@@ -11,6 +11,7 @@ import { inBatches } from '../in-batches.ts';
 import { Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
 import type { View } from './access-check.ts';
+import { findFileNames, noFiles, noteFiles, type FilesNamed, type SoughtFiles } from './file-names.ts';
 import { requiredIndexes } from './required-indexes.ts';
 import { Guards } from './guards.ts';
 import { indexTables, Indexes, linesOf } from './indexes.ts';
@@ -67,6 +68,7 @@ export function openDocuments(
 
 export class Store implements Documents {
   readonly reactions: Reactions;
+  private readonly db: DatabaseSync;
   private readonly name: DatabaseName;
   /** Null for a database in memory. */
   private readonly queryWorker: QueryWorker | null;
@@ -84,6 +86,7 @@ export class Store implements Documents {
 
   constructor(db: DatabaseSync, commits: Commits, clock: Clock, storage: Storage, queryWorker: QueryWorker | null, name: DatabaseName) {
     const table = tables[name];
+    this.db = db;
     this.name = name;
     this.commits = commits;
     this.storage = storage;
@@ -138,6 +141,24 @@ export class Store implements Documents {
       .answer;
     this.indexes.learn(spec, looked, count);
     return [...linesOf(paths)].map((line) => decode(line) as string);
+  }
+
+  async findFileNames(files: SoughtFiles, who = 'backend'): Promise<FilesNamed> {
+    this.commit();
+    if (!this.queryWorker) return toItsEnd(findFileNames(this.db, files));
+    // The worker sees what was stored when it began.
+    const meanwhile = noFiles();
+    const follow = (changes: Changed[]) => {
+      for (const { collection, after } of changes) if (after) noteFiles(meanwhile, files, collection, after.text);
+    };
+    this.followers.push(follow);
+    try {
+      const { own, others } = await this.queryWorker.findFileNames({ who, files }).answer;
+      this.commit();
+      return { own: own.union(meanwhile.own), others: others.union(meanwhile.others) };
+    } finally {
+      this.followers.splice(this.followers.indexOf(follow), 1);
+    }
   }
 
   find(path: string): Stored | null {

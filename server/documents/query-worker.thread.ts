@@ -9,8 +9,9 @@ import { encode } from '#domain/encoding';
 import { toLog } from '../disk-errors.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { AccessCheck, type View } from './access-check.ts';
-import { Reader, tables, type Entries } from './reader.ts';
-import type { Finding, Listing, Order, Search, Told } from './query-worker.ts';
+import { findFileNames } from './file-names.ts';
+import { Reader, tables } from './reader.ts';
+import type { Answer, Finding, Order, Question, Search, Told } from './query-worker.ts';
 import { recordList, toBytes } from './stored.ts';
 import { Sweep } from './sweep.ts';
 
@@ -19,8 +20,8 @@ const atOnce = 16;
 
 interface Task {
   n: number;
-  question: Search | Listing;
-  run: Generator<void, Finding | Entries> | null;
+  question: Question;
+  run: Generator<void, Answer> | null;
 }
 
 /** Queries by person: everybody gets the same share of this thread, however much they ask. */
@@ -29,7 +30,7 @@ let working = false;
 /** When the write-ahead log has more pages than this, new queries wait until it has been checkpointed. Otherwise it could fill the disk. */
 const longestLog = 10_000;
 let logIsLong = false;
-const whoAsks = (question: Search | Listing) => ('place' in question ? 'indexes' : question.who);
+const whoAsks = (question: Question) => ('place' in question ? 'indexes' : question.who);
 
 const isReading = () => [...askers.values()].some(([task]) => task?.run);
 
@@ -142,12 +143,13 @@ function newDesk(): Desk {
   return { db, readers: { business: readerOf(tables.business), maker: readerOf(tables.maker) } };
 }
 
-function* answer(question: Search | Listing): Generator<void, Finding | Entries> {
+function* answer(question: Question): Generator<void, Answer> {
   const desk = free.pop() ?? newDesk();
-  const reader = desk.readers[question.db];
   // A read transaction: a snapshot of this moment.
   desk.db.exec('BEGIN');
   try {
+    if ('files' in question) return yield* findFileNames(desk.db, question.files);
+    const reader = desk.readers[question.db];
     return 'place' in question ? yield* reader.entries(question.place, question.fields, question.from) : yield* search(question, reader);
   } finally {
     desk.db.exec('COMMIT');

@@ -4,6 +4,7 @@ import { Worker } from 'node:worker_threads';
 import { DocumentError, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
 import type { Caller } from '../business.ts';
+import type { FilesNamed, SoughtFiles } from './file-names.ts';
 import type { Field } from './query-planner.ts';
 import type { Entries } from './reader.ts';
 import type { Row } from './stored.ts';
@@ -39,17 +40,25 @@ export interface Listing {
   from: string | number;
 }
 
+/** A question for the files that records name. */
+export interface FileSearch {
+  who: string;
+  files: SoughtFiles;
+}
+
+export type Question = Search | Listing | FileSearch;
+export type Answer = Finding | Entries | FilesNamed;
+
 export interface Asked<T = Finding> {
   answer: Promise<T>;
   stop(): void;
 }
 
 /** Messages from the worker: an answer, or that the write-ahead log has grown too long and has to be checkpointed. */
-export type Told =
-  { logIsLong: true } | { n: number; found: Finding | Entries } | { n: number; error: Pick<DocumentError, 'code' | 'message'> };
+export type Told = { logIsLong: true } | { n: number; found: Answer } | { n: number; error: Pick<DocumentError, 'code' | 'message'> };
 
 /** Messages to the worker. A null question cancels it. */
-export type Order = { logIsFinished: true } | { n: number; question: Search | Listing | null };
+export type Order = { logIsFinished: true } | { n: number; question: Question | null };
 
 /** Sends queries to the worker thread, and starts it again if it fails. */
 export class QueryWorker {
@@ -71,13 +80,14 @@ export class QueryWorker {
 
   search = (question: Search) => this.ask<Finding>(question);
   list = (question: Listing) => this.ask<Entries>(question);
+  findFileNames = (question: FileSearch) => this.ask<FilesNamed>(question);
 
   async close() {
     this.closed = true;
     await this.thread?.terminate();
   }
 
-  private ask<T>(question: Search | Listing): Asked<T> {
+  private ask<T>(question: Question): Asked<T> {
     const n = ++this.count;
     const answer = Promise.withResolvers<T>();
     this.asked.set(n, answer);

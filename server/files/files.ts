@@ -8,16 +8,20 @@ import { uploadLimit } from '#domain/uploads';
 import { bearer } from '../accounts/routes.ts';
 import { CallError, type Business, type Caller, type Files } from '../business.ts';
 import { arriving, takeTurns } from '../fair-requests.ts';
+import { singleFlight } from '../single-flight.ts';
+import { hasPaid } from './has-paid.ts';
 import { FileStore, type StoredFile } from './store.ts';
 
 /** An upload ends after so many milliseconds without data. */
 const longestSilence = 60_000;
 
-type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'maker' | 'accounts' | 'storage'>;
+type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'maker' | 'accounts'>;
 
 export function createFiles(business: Parts): Files {
-  const { settings, http, storage } = business;
+  const { settings, http, documents } = business;
   const store = new FileStore(business);
+  const { storage } = store;
+  const makeRoom = singleFlight<void>();
   const start = () => `${business.url}/files/`;
 
   /** The file's path, after checking that the caller may write there. */
@@ -45,6 +49,8 @@ export function createFiles(business: Parts): Files {
       request.raw.setTimeout(longestSilence);
       // People without a limit for single files have no quota either.
       const payer = limit === Infinity ? null : storage.payer(caller);
+      if (payer !== null && !storage.hasRoom(payer, Number(request.headers['content-length'] ?? 0)))
+        await makeRoom(payer, async () => store.makeRoom(payer, await hasPaid(documents, payer)));
       let size = 0;
       const take = (bytes: number) => {
         size += bytes;
@@ -92,6 +98,10 @@ export function createFiles(business: Parts): Files {
       const file = await store.save(path, type, once(bytes));
       return { url: start() + file.token };
     },
+    keepNamed: (folder) => store.keepNamed(folder),
+    release: (url, folder) => store.release(tokenIn(url) ?? '', folder),
+    releaseEarlier: (last) => store.releaseEarlier(last),
+    deleteReleased: () => store.deleteReleased(),
     deleteUnder: (folder) => store.deleteUnder(folder),
     keep: (urls, folder) =>
       store.keep(

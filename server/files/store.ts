@@ -8,6 +8,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
 import { lastSegment, withoutSlashes } from '#domain/paths';
 import type { Business } from '../business.ts';
+import { Storage } from '../storage.ts';
 
 /** A stored file. The token is its public address and its name on disk; its path is neither. */
 export interface StoredFile {
@@ -16,12 +17,25 @@ export interface StoredFile {
   type: string;
 }
 
-type Parts = Pick<Business, 'settings' | 'db' | 'documents' | 'maker' | 'storage'>;
+type Parts = Pick<Business, 'settings' | 'db' | 'documents' | 'maker'>;
+
+interface Named {
+  token: string;
+  path: string;
+  /** Whether its medium is gone. */
+  released: number;
+  /** Whether records of its owner name it, or any others. */
+  own: boolean;
+  others: boolean;
+}
 
 const unfinished = '.part';
+/** Where files of members and staff lie that have become the business's. They go with the last record that names them. */
+const kept = 'kept/';
 
 export class FileStore {
   readonly folder: string;
+  readonly storage: Storage;
   readonly #business: Parts;
   readonly #db: DatabaseSync;
 
@@ -42,15 +56,18 @@ export class FileStore {
       CREATE INDEX IF NOT EXISTS files_by_path ON files (path, id);
       CREATE TABLE IF NOT EXISTS files_address (start TEXT NOT NULL);
     `);
-    if (
-      !db
+    const has = (column: string) =>
+      db
         .prepare('PRAGMA table_info(files)')
         .all()
-        .some(({ name }) => name === 'size')
-    ) {
-      db.exec('ALTER TABLE files ADD COLUMN size INTEGER NOT NULL DEFAULT 0');
-    }
-    business.storage.count('files', (row) => `${row}.size + octet_length(${row}.path)`);
+        .some(({ name }) => name === column);
+    for (const column of ['size', 'released'])
+      if (!has(column)) db.exec(`ALTER TABLE files ADD COLUMN ${column} INTEGER NOT NULL DEFAULT 0`);
+    const isNew = !db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'file_storage'").get();
+    this.storage = new Storage(db, settings.memberStorage, 'file_storage');
+    if (isNew && has('payer')) this.#countApart();
+    this.storage.count('files', (row) => `${row}.size + octet_length(${row}.path)`);
+    db.exec('CREATE INDEX IF NOT EXISTS files_by_payer ON files (payer) WHERE payer IS NOT NULL');
     this.#tidy();
   }
 
@@ -67,7 +84,7 @@ export class FileStore {
       const insert = this.#db.prepare('INSERT INTO files (path, token, type, size, payer) VALUES (?, ?, ?, ?, ?)');
       await this.#business.documents.write([], () => {
         insert.run(path, token, file.type, written.bytesWritten, payer);
-        this.#business.storage.add(payer, written.bytesWritten + Buffer.byteLength(path));
+        this.storage.add(payer, written.bytesWritten + Buffer.byteLength(path));
       });
     } catch (error) {
       await Promise.all([rm(place, { force: true }), rm(place + unfinished, { force: true })]);
@@ -86,6 +103,86 @@ export class FileStore {
 
   async delete(path: string): Promise<void> {
     await this.#discard('DELETE FROM files WHERE path = ? RETURNING token', path);
+  }
+
+  async release(token: string, folder: string): Promise<void> {
+    const file = this.find(token);
+    if (!file?.path.startsWith(folder)) return;
+    const release = this.#db.prepare('UPDATE files SET released = 1 WHERE path = ?');
+    await this.#business.documents.write([], () => void release.run(file.path));
+  }
+
+  /** Up to version 6.1, files stayed when their medium was deleted. Later ones than the `last` may not have theirs yet. */
+  async releaseEarlier(last: number): Promise<void> {
+    const files = this.#db.prepare("SELECT id, token, path FROM files WHERE id > ? AND id <= ? AND path GLOB 'users/*/media/*' LIMIT 100");
+    const medium = this.#db.prepare('SELECT 1 FROM documents WHERE collection = ? AND instr(data, ?) > 0 LIMIT 1');
+    for (let from = 0, next = []; (next = files.all(from, last) as { id: number; token: string; path: string }[]).length;) {
+      for (const { id, token, path } of next) {
+        from = id;
+        if (!medium.get(path.split('/', 3).join('/'), token)) await this.release(token, 'users/');
+      }
+      await new Promise(setImmediate);
+    }
+  }
+
+  async deleteReleased(): Promise<void> {
+    await this.#deleteUnnamed(await this.#whoNames(`released OR path GLOB '${kept}*'`));
+  }
+
+  /** Makes those files in this folder the business's that records of others name. */
+  async keepNamed(folder: string): Promise<void> {
+    const name = withoutSlashes(folder);
+    const found = await this.#whoNames('path >= ? AND path < ?', [`${name}/`, `${name}0`]);
+    await this.keep(
+      found.filter(({ others }) => others).map(({ token }) => token),
+      folder,
+    );
+  }
+
+  /** Looks again at what counts for somebody. What they have sent to others doesn't any more if it `isPaidFor`. */
+  async makeRoom(payer: string, isPaidFor: boolean): Promise<void> {
+    const found = await this.#whoNames('id IN (SELECT id FROM files WHERE payer = ? ORDER BY size DESC LIMIT 5000)', [payer], payer);
+    await this.#deleteUnnamed(found);
+    if (!isPaidFor) return;
+    const sent = found.filter(({ others }) => others).map(({ path }) => path);
+    const free = this.#db.prepare('UPDATE files SET payer = NULL WHERE path IN (SELECT value FROM json_each(?))');
+    await this.#business.documents.write([], () => void free.run(JSON.stringify(sent)));
+  }
+
+  async #whoNames(condition: string, values: string[] = [], who = 'files'): Promise<Named[]> {
+    const which = `SELECT token, path, released FROM files WHERE path IN (SELECT path FROM files WHERE ${condition})`;
+    const rows = this.#db.prepare(which).all(...values) as Pick<Named, 'token' | 'path' | 'released'>[];
+    if (!rows.length) return [];
+    const owner = (path: string) => /^users\/[^/]+/.exec(path)?.[0] ?? 'files';
+    const { own, others } = await this.#business.documents.findFileNames(new Map(rows.map(({ token, path }) => [token, owner(path)])), who);
+    // A replaced file has several addresses
+    return [...Map.groupBy(rows, ({ path }) => path)].map(([path, its]) => ({
+      token: its[0]!.token,
+      path,
+      released: Math.max(...its.map(({ released }) => released)),
+      own: its.some(({ token }) => own.has(token)),
+      others: its.some(({ token }) => others.has(token)),
+    }));
+  }
+
+  async #deleteUnnamed(found: readonly Named[]) {
+    const gone = found
+      .filter(({ path, released, own, others }) => (released || path.startsWith(kept)) && !own && !others)
+      .map(({ path }) => path);
+    if (gone.length)
+      await this.#discard('DELETE FROM files WHERE path IN (SELECT value FROM json_each(?)) RETURNING token', JSON.stringify(gone));
+  }
+
+  /** Up to version 6.1, files counted together with records. */
+  #countApart() {
+    void this.#business.documents.write([], () =>
+      this.#db.exec(`
+        DROP TRIGGER IF EXISTS files_removed;
+        DROP TRIGGER IF EXISTS files_changed;
+        INSERT INTO file_storage SELECT payer, sum(size + octet_length(path) + 200) FROM files WHERE payer IS NOT NULL GROUP BY payer;
+        UPDATE storage SET bytes = bytes - (SELECT bytes FROM file_storage AS files WHERE files.uid = storage.uid)
+          WHERE uid IN (SELECT uid FROM file_storage);`),
+    );
   }
 
   async deleteUnder(folder: string): Promise<void> {

@@ -1,12 +1,10 @@
 import { inject } from '@angular/core';
-import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { MediaUploadService } from './media-upload.service';
 import { MediaService } from './media.service';
 
 /** Takes a picture of this device into the library, and gives its address. Null when there is none; what fails is told. */
 export function addPicture() {
-  const feedback = inject(UiFeedbackService);
   const library = inject(MediaService);
   const overlays = inject(Overlays);
   const uploads = inject(MediaUploadService);
@@ -21,8 +19,7 @@ export function addPicture() {
         .catch((error: unknown) => console.error('The picture is missing in the library.', error));
       return url;
     } catch (error) {
-      console.error(error);
-      await feedback.presentToast('Media failed to upload.', 2000);
+      await uploads.tellFailure(error);
       return null;
     }
   };

@@ -1,4 +1,5 @@
 import { Service, inject } from '@angular/core';
+import { DocumentError } from '#domain/documents';
 import { scaledSize } from '#domain/pictures';
 import { uploadLimit } from '#domain/uploads';
 import { AuthService } from '../../core/auth.service';
@@ -75,6 +76,13 @@ export class MediaUploadService {
   /** Scales a picture down, if nothing else is said to the size at which this business keeps them, and uploads it. */
   async uploadPicture(picture: string, path: string, maxHeight = this.theme.returnMaxImageSize()): Promise<string> {
     return this.uploadMedia(await this.resizeImage(picture, maxHeight), path);
+  }
+
+  /** Says that an upload has failed, and why, as far as anybody knows. */
+  async tellFailure(error: unknown, what = 'Media failed to upload.') {
+    console.warn(error);
+    const reason = error instanceof DocumentError ? error.message : '';
+    await this.feedback.presentToast(`${what} ${reason}`.trim(), reason ? 5000 : 2000);
   }
 
   /** Whether the backend takes a file of this size from this person. */

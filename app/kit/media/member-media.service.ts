@@ -93,8 +93,7 @@ export class MemberMediaService {
     try {
       await (inBackground ? upload() : this.overlays.busy(upload));
     } catch (error) {
-      console.warn(error);
-      await this.feedback.presentToastWithOptions(problem);
+      await this.uploads.tellFailure(error, problem);
     }
     return url;
   }

@@ -29,7 +29,7 @@ export function createFiles({ baseUrl, token }: FilesOptions): Files {
     return new Promise<{ url: string }>((done, failed) => {
       request.onload = () => {
         if (request.status < 300) done(request.response);
-        else failed(new Error(request.response?.message ?? 'The file was refused.'));
+        else failed(new DocumentError('failed', request.response?.message ?? 'The file was refused.'));
       };
       request.onerror = () => failed(new DocumentError('offline', 'There is no connection.'));
       request.onabort = () => failed(new DocumentError('offline', 'The connection is too slow right now. Please try again later.'));
