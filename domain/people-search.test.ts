@@ -25,6 +25,14 @@ test('people are found however their names are written', () => {
   for (const sought of [{ firstName: 'sin' }, { firstName: 'brien' }, { firstName: 'Sinead', lastName: 'Byrne' }, { lastName: '’' }])
     assert.ok(!isFound(sinead, sought), JSON.stringify(sought));
   assert.ok(isFound({ firstName: 'łukasz', lastName: 'groß' }, { firstName: 'Lukasz Gross' }));
+  assert.ok(isFound({ firstName: 'مُحَمَّد' }, { firstName: 'محمد' }));
+  for (const [one, other] of [
+    ['राम', 'रमा'],
+    ['たか', 'たが'],
+  ]) {
+    assert.ok(isFound({ firstName: one }, { firstName: one }));
+    assert.ok(!isFound({ firstName: one }, { firstName: other }), `${one} is not ${other}`);
+  }
 });
 
 test('people are found by their number however it is written', () => {

@@ -17,11 +17,12 @@ export function haveSameName(one: Partial<Named>, other: Partial<Named>): boolea
   return !its || !others || its === others;
 }
 
+/** Without accents, and without the vowel signs that Hebrew and Arabic may leave out. Those of Indian names are letters like others. */
 const plainName = (name: unknown) =>
   (typeof name === 'string' ? name : '')
     .normalize('NFD')
     .toLowerCase()
-    .replace(/[\p{M}'’‘‛ʼʻ`´′＇]/gu, '')
+    .replace(/(?=[\u0300-\u06ff])\p{M}|['’‘‛ʼʻ`´′＇]/gu, '')
     .replace(/[ßøłđðþæœı]/g, (letter) => plain[letter]!)
     .replace(/\s+/g, ' ')
     .trim();

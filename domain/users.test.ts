@@ -15,7 +15,7 @@ test('e-mail addresses', () => {
     ['anna..smith@studio.com', false, true],
     ['"anna smith"@studio.com', true, false],
     ['anna@[10.0.0.1]', true, false],
-    ["o'neil@studio.com", true, false],
+    ["o'neil@studio.com", true, true],
     ['', false, false],
   ];
   for (const [address, any, plain] of cases) assert.deepEqual([isEmail(address), isPlainEmail(address)], [any, plain], address);

@@ -20,7 +20,7 @@ const emailForm = new RegExp(`^(${word}(\\.${word})*|".+")@(\\[\\d{1,3}(\\.\\d{1
 export const isEmail = (text: string): boolean => emailForm.test(text);
 
 /** The everyday kind only, for an address that an account moves to. */
-export const isPlainEmail = (text: string): boolean => /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text);
+export const isPlainEmail = (text: string): boolean => /^[A-Za-z0-9._%+'-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text);
 
 /** What people typed keeps its capitals, "35 cm" and "iPhone" too. What has none at all, as some names are stored, begins with one. */
 export const asTitle = (text: string | null | undefined): string =>

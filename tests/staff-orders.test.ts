@@ -73,7 +73,11 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.see('paid $20');
   await sam.tap('Anna Bell');
 
-  await sam.tap('Order packed');
+  // The button is the next one by the second half of a double press
+  const { x, y } = (await sam.page.getByRole('button', { name: 'Order packed' }).boundingBox())!;
+  await sam.page.mouse.click(x + 9, y + 9);
+  await sam.see('Order done');
+  await sam.page.mouse.click(x + 9, y + 9);
   await sam.tap('Manage Shipping');
   await sam.see('Sydney');
   await sam.tap('Mark as shipped');

@@ -1,7 +1,7 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import type { TrackedChangeRecord } from '#domain/changes';
-import type { Data } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { LogEntry, LogType, SessionLogRecord, logLine, logTypes, sortLogs } from '#domain/session-logs';
 import { withoutSignIn } from '#domain/start-address';
 import { PageMeta, visitedName } from '#domain/visited-pages';
@@ -97,7 +97,7 @@ export class AnalyticsService {
   }
 
   /** Uploads this session's log lines, which staff can read at the person's record. */
-  async uploadLogs(logs = this.returnLogs()): Promise<void> {
+  async uploadLogs(logs = this.returnLogs(), id = newId()): Promise<void> {
     const uid = this.auth.uid();
     if (!uid) return;
     const record: SessionLogRecord = {
@@ -108,7 +108,7 @@ export class AnalyticsService {
       type: 'analytics',
       version: this.version,
     };
-    await this.database.collection(`users/${uid}/logs`).add(record);
+    await this.database.collection(`users/${uid}/logs`).doc(id).set(record);
   }
 
   /**
@@ -146,9 +146,11 @@ export class AnalyticsService {
 
   private async uploadAtPauses(): Promise<void> {
     const { App } = await import('@capacitor/app');
+    const run = newId();
     await App.addListener('pause', () => {
       console.debug('pausing application');
-      this.uploadLogs().catch((error: unknown) => console.warn(error));
+      // The log of one run grows in one place
+      this.uploadLogs(undefined, run).catch((error: unknown) => console.warn(error));
     });
   }
 }

@@ -8,11 +8,13 @@ const atOnce = 500;
 
 /**
  * Looks up names and photos by id, in batches and with a cache. Returns those who are known at once, in the same order, and updates when
- * others arrive: call it where signals are read. Deleted people are left out.
+ * others arrive: call it where signals are read. Deleted people are left out. Whoever is still on the screen in the next `period` is looked
+ * up again, as names change.
  */
-export function peopleById(lookUp: (uids: string[]) => Promise<PersonRecord[]>) {
+export function peopleById(lookUp: (uids: string[]) => Promise<PersonRecord[]>, period: () => number = () => 0) {
   const found = signal<ReadonlyMap<string, PersonRecord | null>>(new Map());
-  const asked = new Set<string>();
+  /** In which period. */
+  const asked = new Map<string, number>();
   const waiting: string[] = [];
 
   async function ask() {
@@ -32,9 +34,10 @@ export function peopleById(lookUp: (uids: string[]) => Promise<PersonRecord[]>) 
 
   return (uids: readonly string[]): PersonRecord[] => {
     const known = found();
+    const now = period();
     for (const uid of uids) {
-      if (asked.has(uid)) continue;
-      asked.add(uid);
+      if (asked.get(uid) === now) continue;
+      asked.set(uid, now);
       // One request for all ids that are asked for in this turn.
       if (waiting.push(uid) === 1) queueMicrotask(() => void ask());
     }

@@ -1,5 +1,6 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, computed, inject } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
+import { everyMinute } from './clock';
 import { PaymentService } from './payment.service';
 import { peopleById } from './people-by-id';
 
@@ -8,5 +9,7 @@ import { peopleById } from './people-by-id';
 export class PeopleService {
   private readonly payments = inject(PaymentService);
 
-  readonly byId = peopleById((uids) => firstValueFrom(this.payments.exchangeUidsForUsers(uids)));
+  private readonly halfHour = computed(() => Math.floor(everyMinute().getTime() / (30 * 60_000)));
+
+  readonly byId = peopleById((uids) => firstValueFrom(this.payments.exchangeUidsForUsers(uids)), this.halfHour);
 }

@@ -27,18 +27,25 @@ export function statusFlow<K extends Stepped>(kind: K) {
   /** Null until they are known. */
   const steps = computed((): readonly StatusStep[] | null => (document() ? (document()![field] ?? []) : null));
 
+  const isResting = signal(false);
+
   return {
     steps,
+    /** For a second after each move, as the second half of a double press would make the next one. */
+    isResting: isResting.asReadonly(),
     /** Null where only the archive is left. */
     next: (record: Data) => nextStatus(steps(), record['status']),
     /** Moves a record on from the step that is on the screen, and says so where that fails, or where a colleague was faster. */
-    move: (record: Record, status: string) =>
-      feedback.saved(
-        updateCopies(database, kind, record, ({ status: now }) => {
-          if (now !== record['status'] && now !== status) throw new DocumentError('denied', 'Somebody has moved this on meanwhile.');
-          return { status };
-        }),
-      ),
+    async move(record: Record, status: string): Promise<void> {
+      if (isResting()) return;
+      isResting.set(true);
+      const moved = updateCopies(database, kind, record, ({ status: now }) => {
+        if (now !== record['status'] && now !== status) throw new DocumentError('denied', 'Somebody has moved this on meanwhile.');
+        return { status };
+      });
+      await feedback.saved(moved);
+      setTimeout(() => isResting.set(false), 1000);
+    },
     ...archiving(kind),
 
     /**

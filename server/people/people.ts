@@ -10,6 +10,8 @@ import { foundBy } from '../accounts/guards.ts';
 import { changeDataOnce } from '../data-change.ts';
 import { addressAt, internationalPhone } from '../phone-numbers.ts';
 import { cleanUpDeletedAccounts } from './account-cleanup.ts';
+import { giveBackTasks } from './left-tasks.ts';
+import { keepFewLogs } from './session-logs.ts';
 import { locationOf } from '../locations/location-of.ts';
 import { countUnseen } from '../locations/unseen-counts.ts';
 import { askerOf, inTurn } from '../turns.ts';
@@ -37,7 +39,7 @@ async function makeFindable({ documents }: Business, formerly?: Data) {
 /** Once for what older versions have stored, and whenever numbers are dialled otherwise at a location. */
 async function keepFindable(business: Business) {
   const { clock, documents, jobs } = business;
-  await changeDataOnce(business, 'people:internationalPhone2', () => makeFindable(business));
+  await changeDataOnce(business, 'people:searchTexts in all scripts', () => makeFindable(business));
   await changeDataOnce(business, 'people:emails of prospects', async () => {
     const prospects = documents.query({ collection: 'users', where: [{ field: 'noAuth', op: '==', value: true }], order: [] });
     const written = prospects.filter(({ email }) => email && email !== cleanEmail(email));
@@ -57,6 +59,8 @@ async function keepFindable(business: Business) {
 export async function addPeople(business: Business) {
   const { accounts, documents, functions } = business;
   cleanUpDeletedAccounts(business);
+  await giveBackTasks(business);
+  await keepFewLogs(business);
   await keepFindable(business);
   await changeDataOnce(business, 'people:accounts of prospects', async () => {
     const prospects = documents.query({ collection: 'users', where: [{ field: 'noAuth', op: '==', value: true }], order: [] });

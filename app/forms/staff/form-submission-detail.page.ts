@@ -48,7 +48,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
           <ion-toolbar>
             <div class="foot">
               @if (next(); as next) {
-                <ion-button expand="block" (click)="advanceOrderStatus(next)">
+                <ion-button expand="block" [disabled]="flow.isResting()" (click)="advanceOrderStatus(next)">
                   <ion-icon slot="start" name="caret-forward" aria-hidden="true" />
                   Mark Submission "{{ next }}"
                 </ion-button>
@@ -83,7 +83,7 @@ export class FormSubmissionDetailPage {
   private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);
-  private readonly flow = statusFlow('formSubmissions');
+  protected readonly flow = statusFlow('formSubmissions');
   protected readonly router = inject(Router);
   protected readonly help = help;
 

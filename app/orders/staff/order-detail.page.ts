@@ -68,7 +68,7 @@ export class OrderDetail {
   private readonly refunds = inject(RefundsService);
   private readonly askPayment = paymentQuestion();
   protected readonly takePaymentBack = paymentMistake();
-  private readonly flow = statusFlow('orders');
+  protected readonly flow = statusFlow('orders');
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly optionsText = optionsText;
