@@ -92,4 +92,9 @@ test('a form that breaks off goes on waiting for whoever has taken it over', asy
   );
   assert.equal(sign, drawn);
   assert.equal(business.documents.read(`${folder}/waiver-photo-0`)?.['url'], photo, 'it is among their pictures, too');
+
+  const sent = business.documents.read('formSubmissions/waiver');
+  holds.unauthFormSubmissions.set([{ ...waiting, ...author(anna) }]);
+  await as(anna, (path) => Promise.resolve(`https://files/again/${path}`)).finishForms(anna.uid);
+  assert.deepEqual([holds.unauthFormSubmissions(), business.documents.read('formSubmissions/waiver')], [[], sent], 'it had arrived');
 });

@@ -234,5 +234,9 @@ export const newSubmission = () => ({
 /** `mode` is `posMode` where staff have filled it in at the till. */
 export type FormSubmissionRecord = ReturnType<typeof newSubmission> & { mode?: string };
 
+/** Whether members may change what they have sent: the form says so as it is `today`, and once it is deleted, as it was sent. */
+export const mayCorrect = (today: Partial<FormRecord> | null | undefined, sent: Partial<FormRecord> | null | undefined): boolean =>
+  (today ?? sent)?.showSubmissionEdit !== false;
+
 /** What somebody kept with an entity form: an answer under the key of each field, and `index`, by which people order them. */
 export type FormObjectRecord = Data & { id: string; index: number };

@@ -4,7 +4,7 @@ import type { Data } from '#domain/documents';
 import { formsPath, newField, newForm, newSubmission, type ObjectType } from '#domain/forms/form';
 import { objectsPath } from '#domain/forms/scopes';
 import { locationsPath } from '#domain/locations';
-import { setCopies, updateCopies } from '../../app/core/update-copies.ts';
+import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { TestClock, testBusiness } from '../../tests/business.ts';
 import { firstLocation } from '../seed/documents.ts';
@@ -52,6 +52,77 @@ test('members hand submissions in, staff move them on', async () => {
   assert.partialDeepStrictEqual(stored()[0], { status: 'new', location: firstLocation });
   await handIn(asSam, { status: 'checked', location: 'pier' });
   stands({ status: 'checked', location: 'pier' }, 'staff begin where they want');
+});
+
+test('what was signed stays as it was signed, with staff and in the archive', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const [asAnna, asSam] = [business.connect(anna).business, business.connect(sam).business];
+  const publish = (showSubmissionEdit: boolean) =>
+    documents.write([{ type: 'set', path: `${formsPath}/waiver`, data: { ...newForm(), showSubmissionEdit } }]);
+  const [queue, own, archive] = ['formSubmissions/s', `users/${anna.uid}/forms/s`, 'formSubmissionArchive/s'];
+  const filled = (answer: string, more: Data = {}) => {
+    const form = { ...newForm(), showSubmissionEdit: false, items: [{ ...newField('injury'), value: answer }] };
+    return { ...newSubmission(), id: 's', uid: anna.uid, name: 'Anna', formId: 'waiver', submitted: true, form, ...more };
+  };
+  const send = async (answer: string, more?: Data) => {
+    const batch = asAnna.batch();
+    setCopies(batch, 'formSubmissions', filled(answer, more));
+    await batch.commit();
+  };
+  const said = (path: string) => documents.read(path)?.['form'].items[0].value;
+  const refused = { code: 'denied', message: /can’t be changed/ };
+
+  await publish(false);
+  await send('none');
+  await updateCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid }, { status: 'checked' });
+  const [signed, hers] = [documents.read(queue), documents.read(own)];
+  clock.move({ days: 1 });
+  const stays = async () => {
+    for (const path of [queue, own]) {
+      for (const more of [{}, { formId: null }, { submitted: false }])
+        await assert.rejects(asAnna.doc(path).set(filled('knee', more)), refused);
+      await asAnna.doc(path).update({ formId: null, submitted: false, name: 'Eve', 'form.name': 'Other', 'form.showSubmissionEdit': true });
+    }
+    await assert.rejects(send('knee'), refused);
+    await send('none');
+    assert.deepEqual([documents.read(queue), documents.read(own)], [signed, hers]);
+  };
+  await stays();
+  await documents.write([{ type: 'delete', path: `${formsPath}/waiver` }]);
+  await stays();
+
+  await publish(false);
+  await archiveCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid });
+  await assert.rejects(asAnna.doc(queue).set(filled('knee')), refused);
+  await asAnna.doc(own).delete();
+  await assert.rejects(asAnna.doc(own).set(filled('knee', { submitted: false })), refused);
+
+  await publish(true);
+  await send('knee', { submissionTime: signed!['submissionTime'] });
+  assert.partialDeepStrictEqual(documents.read(queue), { submissionTime: clock.now() }, 'not under its old date');
+  await asAnna.doc(queue).update({ submissionTime: signed!['submissionTime'] });
+  assert.deepEqual([said(own), documents.read(queue)?.['submissionTime']], ['knee', clock.now()]);
+  for (const _ of ['archived again', 'and once more']) {
+    await archiveCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid });
+    await send('knee');
+  }
+  const archived = documents.query({ collection: 'formSubmissionArchive', where: [], order: [{ field: 'submissionTime' }] });
+  assert.deepEqual(
+    archived.map(({ id, form, submissionTime }) => [id === 's', form.items[0].value, submissionTime]),
+    [
+      [false, 'none', signed!['submissionTime']],
+      [true, 'knee', clock.now()],
+    ],
+  );
+  assert.equal(said(archive), 'knee');
+
+  const diary = asAnna.doc(`users/${anna.uid}/forms/diary`);
+  await publish(false);
+  await diary.set(filled('good', { id: 'diary', submitted: false }));
+  await diary.set(filled('bad', { id: 'diary', submitted: false }));
+  assert.equal(said(`users/${anna.uid}/forms/diary`), 'bad', 'what was only saved is hers');
 });
 
 test('a daily form opens on the next day of its location', async () => {

@@ -7,17 +7,21 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf, zoneOf } from '../locations/location-of.ts';
 import { keepSentFiles } from './sent-files.ts';
+import { judgeChange, keepArchived } from './signed.ts';
 
 /** Submissions of forms: the backend sets status, location and time. */
 export function addForms(business: Business): Promise<void> {
   const { clock, documents } = business;
-  const correctSubmission = ({ before, after, trusted, correct }: Guarded, owner: Data = {}) => {
+  const correctSubmission = (write: Guarded, owner: Data = {}) => {
+    const { before, after, trusted, correct } = write;
     if (!after) return;
+    const kept = trusted ? {} : judgeChange(documents, write, before, after);
+    if (!kept) return;
     const now = clock.now();
-    const time: unknown = after['submissionTime'];
+    const time: unknown = { ...after, ...kept }['submissionTime'];
     // Staff's queue is sorted by it.
     const submissionTime = time instanceof Date && time <= now ? time : now;
-    const settled = { location: locationOf(documents, { ...after, ...owner }), submissionTime, ...owner };
+    const settled = { ...kept, location: locationOf(documents, { ...after, ...owner }), submissionTime, ...owner };
     if (trusted && after['status']) return correct(settled);
     const steps = (documents.read(formSettingsPath) as FormSubmissionSettings | null)?.formStatus;
     // the till is staff's
@@ -31,6 +35,7 @@ export function addForms(business: Business): Promise<void> {
     correctSubmission(write, { uid: params['uid'], ...(after && !before && !trusted && judgeNumber(documents, write)) });
   });
 
+  keepArchived(business);
   return keepSentFiles(business);
 }
 

@@ -4,7 +4,14 @@ import type { ActionSheetButton } from '@ionic/angular';
 import { NavController } from '@ionic/angular/nav-controller';
 import { withHeldAnswers, withRecord } from '#domain/forms/answers';
 import { shownFields } from '#domain/forms/fields';
-import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, formsPath, newSubmission } from '#domain/forms/form';
+import {
+  type FormObjectRecord,
+  type FormRecord,
+  type FormSubmissionRecord,
+  formsPath,
+  mayCorrect,
+  newSubmission,
+} from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
 import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { pageQuery } from '../../core/address';
@@ -144,11 +151,15 @@ export class FormSubmissionDetailPage {
     });
   }
 
+  private readonly formToday = live(() => {
+    const formId = this.submission()?.formId;
+    return formId ? this.database.doc<FormRecord>(`${formsPath}/${formId}`) : null;
+  });
   private readonly canEditObject = computed(() => !isStaffs(this.objectForm()?.object_type) || this.auth.entersControls());
   private readonly allowed = computed(() => {
     const form = this.form();
     const may = !!form && !this.query.get('display') && (!this.objectForm() || this.canEditObject());
-    return { edit: may && form.showSubmissionEdit, delete: may && form.showSubmissionDelete };
+    return { edit: may && mayCorrect(this.formToday(), form), delete: may && form.showSubmissionDelete };
   });
   protected readonly showEdit = computed(() => this.allowed().edit || this.allowed().delete);
 

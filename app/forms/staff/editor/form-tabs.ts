@@ -96,7 +96,12 @@ export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>
     { label: 'Submit Cta', key: 'submitCta', control: 'text', placeholder, when: submits },
     { label: 'Submission Link', key: 'submissionRoute', control: 'link', when: submits },
     { label: 'Subordinate', key: 'subordinate', control: 'toggle' },
-    { label: 'Allow Edit Submission', key: 'showSubmissionEdit', control: 'toggle' },
+    {
+      label: 'Allow Edit Submission',
+      key: 'showSubmissionEdit',
+      control: 'toggle',
+      help: 'Replaces what was sent. Off for what people sign.',
+    },
     { label: 'Allow Delete Submission', key: 'showSubmissionDelete', control: 'toggle' },
     { label: 'Next Steps Title', key: 'nextStepsTitle', control: 'text', placeholder },
     { label: 'Next Steps Text', key: 'nextStepsText', control: 'textarea', placeholder },

@@ -1,0 +1,49 @@
+import { copiesOf } from '#domain/copies';
+import { type Data, newId } from '#domain/documents';
+import { isMap, textOf } from '#domain/encoding';
+import { type FormRecord, formsPath, mayCorrect } from '#domain/forms/form';
+import type { Business, Documents, Guarded } from '../business.ts';
+import { find } from '../documents/find.ts';
+import { refuse } from '../documents/guards.ts';
+
+/** What somebody has answered, however it was asked. */
+function answersIn({ form }: Data): string {
+  const items: unknown = form?.items;
+  const answer = (item: unknown) => (isMap(item) ? [item['id'], item['value'] ?? null, !!item['reviewedSatisfied']] : item);
+  return textOf(Array.isArray(items) ? items.map(answer) : null);
+}
+
+/** What staff have received under this id, or its member has sent. What was only saved is nobody else's. */
+function sentBefore(documents: Documents, path: string, before: Data | null): Data | null {
+  const { business, archive } = copiesOf('formSubmissions', { id: path.slice(path.lastIndexOf('/') + 1) });
+  if (path === business) return before ?? documents.read(archive!);
+  return before && before['submitted'] !== false ? before : (documents.read(business) ?? documents.read(archive!));
+}
+
+/**
+ * A member changes what was sent only where its form allows that. Gives what goes by the record from then on, or null where it stays as it
+ * was: the same was sent once more.
+ */
+export function judgeChange(documents: Documents, { path, time, write }: Guarded, before: Data | null, after: Data): Data | null {
+  const sent = sentBefore(documents, path, before);
+  if (!sent) return {};
+  const isChanged = answersIn(sent) !== answersIn(after);
+  const { formId, form, submissionTime } = sent;
+  if (!mayCorrect(find(documents, formsPath, formId) as FormRecord | null, form)) {
+    if (isChanged) refuse('This has been sent already, and can’t be changed. Please contact staff.');
+    if (sent === before) {
+      write({ type: 'set', path, data: before });
+      return null;
+    }
+  }
+  return { submitted: true, submissionTime: isChanged ? time : submissionTime, ...(formId && { formId }) };
+}
+
+/** A form that was corrected and archived again doesn't replace what was archived before. */
+export function keepArchived({ documents }: Pick<Business, 'documents'>) {
+  documents.guard('formSubmissionArchive/{id}', ({ before, after, write }) => {
+    if (!before || !after || textOf(before['form']) === textOf(after['form'])) return;
+    const id = newId();
+    write({ type: 'set', path: `formSubmissionArchive/${id}`, data: { ...before, id } });
+  });
+}
