@@ -91,7 +91,8 @@ test('what is sold at the till earns by rules, once, and opens its groups', asyn
   assert.equal(balance(anna), 9, 'not by the rule about another class');
   assert.equal(documents.read(`${leaderboardPath('visits')}/${anna.uid}`)?.['number'], 9);
   const own = business.connect(anna).business.doc(`users/${anna.uid}/forms/own`);
-  await assert.rejects(own.set({ id: 'own', formId: 'survey', mode: posMode }), /Only staff/);
+  await own.set({ id: 'own', formId: 'survey', mode: posMode });
+  assert.equal((await own.get())?.['mode'], null, 'what she sends herself is no sale');
 });
 
 test('the till is never refused, and who is paying in the app still gets what is kept for them', async () => {

@@ -20,9 +20,7 @@ export function addPos({ documents }: Business) {
       });
     });
   }
-  for (const pattern of ['orders/{id}', 'users/{uid}/forms/{id}']) {
-    documents.guard(pattern, ({ before, after, trusted }) => {
-      if (!trusted && after?.['mode'] === posMode && before?.['mode'] !== posMode) refuse('Only staff sell at the point of sale.');
-    });
-  }
+  documents.guard('orders/{id}', ({ before, after, trusted }) => {
+    if (!trusted && after?.['mode'] === posMode && before?.['mode'] !== posMode) refuse('Only staff sell at the point of sale.');
+  });
 }
