@@ -68,7 +68,20 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.fill('Which one', 'Right knee');
   await anna.tap('Submit');
   await anna.see('Thank you for your submission.');
-  assert.deepEqual(all(business, 'formSubmissions').map(answersOf), [['Anna Jones', true, 'Right knee']]);
+  const corrected = all(business, 'formSubmissions');
+  assert.deepEqual(corrected.map(answersOf), [['Anna Jones', true, 'Right knee']]);
+
+  await publish(business, 'waiver', { items, restrictSubmissionNo: 1, showSubmissionEdit: false });
+  await anna.open(`#/forms/waiver?submissionId=${sent!['id']}`);
+  await anna.fill('Which one', 'None at all');
+  await anna.tap('Submit');
+  await anna.see('This has been sent already, and can’t be changed. Please contact staff.');
+  await anna.expectProblem(/sent already/);
+  assert.deepEqual(all(business, 'formSubmissions'), corrected);
+  await anna.open(`#/myforms/form-submission-detail?id=${sent!['id']}`);
+  await anna.tap('Manage');
+  await anna.see('Delete');
+  await anna.seeNoMore('Edit');
 });
 
 /** As the signing page asks for it. */

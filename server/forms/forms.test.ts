@@ -108,7 +108,11 @@ test('what was signed stays as it was signed, with staff and in the archive', as
     await archiveCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid });
     await send('knee');
   }
-  const archived = documents.query({ collection: 'formSubmissionArchive', where: [], order: [{ field: 'submissionTime' }] });
+  const archived = documents.query({
+    collection: 'formSubmissionArchive',
+    where: [],
+    order: [{ field: 'submissionTime', direction: 'asc' }],
+  });
   assert.deepEqual(
     archived.map(({ id, form, submissionTime }) => [id === 's', form.items[0].value, submissionTime]),
     [

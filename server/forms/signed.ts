@@ -36,7 +36,8 @@ export function judgeChange(documents: Documents, { path, time, write }: Guarded
       return null;
     }
   }
-  return { submitted: true, submissionTime: isChanged ? time : submissionTime, ...(formId && { formId }) };
+  const sentAt = isChanged ? time : after['submissionTime'] > submissionTime ? after['submissionTime'] : submissionTime;
+  return { submitted: true, submissionTime: sentAt, ...(formId && { formId }) };
 }
 
 /** A form that was corrected and archived again doesn't replace what was archived before. */
