@@ -183,6 +183,8 @@ export class LocationCrud {
 
   /** People may have booked what takes place there. */
   protected readonly beforeDelete = async () => {
+    // The backend keeps the only one, and nobody's booking may go for nothing
+    if (this.locations.locations().length < 2) return true;
     let there: BookableRecord[] = [];
     const id = this.draft.id()!;
     if (!(await this.feedback.saved(this.bookables.readAt(id).then((found) => (there = found))))) return false;
