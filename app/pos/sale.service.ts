@@ -4,7 +4,6 @@ import { type PosPayment, recordsOf } from '#domain/pos-records';
 import type { DocumentError } from '#domain/documents';
 import { toCents } from '#domain/money';
 import { textOf } from '#domain/encoding';
-import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
 import { setCopies } from '../core/update-copies';
 import { LocationService } from '../core/location.service';
@@ -45,7 +44,6 @@ function nextId(id: string): string {
 /** Takes the money for products and bookings, and stores them together. Nobody pays twice, and nobody for nothing. */
 @Injectable()
 export class SaleService {
-  private readonly auth = inject(AuthService);
   private readonly pos = inject(PosTransaction);
   private readonly database = inject(DATABASE);
   private readonly locations = inject(LocationService);
@@ -136,7 +134,7 @@ export class SaleService {
   /** What has been charged for this sale before is answered again. Null if it was called off or sold meanwhile. */
   private async charge(saleId: string, card: string, price: number): Promise<PosPayment | null> {
     const uid = this.pos.returnUserProperty('uid')!;
-    const location = this.auth.getCurrentActiveLocationLid();
+    const location = this.pos.begunAt();
     const paid = await this.payments
       .chargeSaved(uid, toCents(price), card, { saleId, location })
       .catch((error: ApiError) => (error.status === goesOnAsNext ? null : Promise.reject(error)))
@@ -166,7 +164,7 @@ export class SaleService {
       inappFee: basket.total.inappFee,
       note: pos.noteMode() === 'invoice' ? pos.userNotes() || null : null,
       anyway,
-      location: this.auth.getCurrentActiveLocationLid() ?? '',
+      location: pos.begunAt() ?? '',
       locations: this.locations.locations(),
       settings: pos.checkoutSettings() ?? null,
     });

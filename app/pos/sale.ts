@@ -386,7 +386,7 @@ export class PosTransaction {
     () => this.hasLines() || !!this.userNotes() || !!this.userTaskText() || !!Object.keys(this.segmentMarks()).length,
   );
 
-  /** The location on whose price tags it was begun, in the money there. */
+  /** The location on whose price tags it was begun, in the money there. It is sold there, also if this device moves on meanwhile. */
   readonly begunAt = linkedSignal<{ isBegun: boolean; here: string | null }, string | null>({
     source: () => ({ isBegun: this.isBegun(), here: this.auth.knownLocation() }),
     computation: ({ isBegun, here }, before) => (isBegun && before?.value) || here,

@@ -50,9 +50,12 @@ export class SubmissionService {
 
   /** Tells staff how it went. Once nothing is left of the transaction, the till begins anew. */
   async submit(): Promise<void> {
-    const begunAt = this.locations.returnLocationObjectFromId(this.pos.begunAt());
-    if (begunAt && begunAt.id !== this.auth.getCurrentActiveLocationLid()) {
-      const message = `This sale was begun at ${begunAt.name}. Go back there under "Locations", or empty it and begin anew.`;
+    const begunAt = this.pos.begunAt();
+    if (begunAt && begunAt !== this.auth.getCurrentActiveLocationLid()) {
+      const place = this.locations.returnLocationObjectFromId(begunAt)?.name;
+      const message = place
+        ? `This sale was begun at ${place}. Go back there under "Locations", or empty it and begin anew.`
+        : 'This sale was begun at a location that is deleted by now. Please empty it and begin anew.';
       return this.feedback.presentAlert('You work elsewhere now', null, message);
     }
     this.pos.keepPrices();
@@ -205,7 +208,7 @@ export class SubmissionService {
       customerId,
       planId,
       shippingAddress: this.pos.selectedShippingAddress(),
-      location: subscribable.availableAt || this.auth.getCurrentActiveLocationLid(),
+      location: subscribable.availableAt || this.pos.begunAt(),
     });
     setCopies(batch, 'subscriptions', anyway ? record : { ...record, onlyIfNew: true });
     await batch.commit();
@@ -248,7 +251,7 @@ export class SubmissionService {
       form: { ...form, items },
       formId: form.id,
       formGroupId: form.collection,
-      location: this.auth.getCurrentActiveLocationLid(),
+      location: this.pos.begunAt(),
       submissionTime: time,
       submitted: true,
     });
