@@ -50,3 +50,20 @@ test('a new location ships, withholds and counts what all the others do, and lea
   await documents.write([place('calais')]);
   assert.deepEqual(read('mat')['inventoryTrackers'], stock, 'what was counted is there when it is brought back');
 });
+
+test('a location that is brought back from the history is as it was, though only one other is left', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  await documents.write([place('dover')]);
+  const [only, path] = [[firstLocation], `${locationsPath}/dover`];
+  await documents.write([
+    put(`${shippingMethodsPath}/van`, newShippingMethod(only)),
+    put(`${productsPath}/mat`, { ...newProduct(), currentlyUnavailable: only, inventoryTrackers: [counted(firstLocation, 7)] }),
+  ]);
+  const stored = () => [documents.read(`${shippingMethodsPath}/van`), documents.read(`${productsPath}/mat`)];
+  const before = stored();
+  await documents.write([{ type: 'delete', path }]);
+  await documents.write([put('trackedChanges/deleted', { type: 'locations', operation: 'delete', path, old: newLocation(), new: null })]);
+  await documents.write([place('dover')]);
+  assert.deepEqual(stored(), before);
+});

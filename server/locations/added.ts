@@ -7,14 +7,18 @@ import { allLocations } from './location-of.ts';
 
 /**
  * What holds at all the other locations holds at a new one, too: how orders are shipped, what can't be bought, and what is counted. In the
- * same transaction, or people could buy there meanwhile what is sold out, though everybody waits a moment for a thousand products.
+ * same transaction, or people could buy there meanwhile what is sold out, though everybody waits a moment for a thousand products. One that
+ * "Revert" brings back is as it was: what names it stayed, and what doesn't is only elsewhere on purpose.
  */
 export function setUpLikeOthers(documents: Documents) {
   const all = (collection: string) => documents.query({ collection, where: [], order: [] });
 
+  const wasThere = (path: string) =>
+    documents.paths({ collection: 'trackedChanges', where: [{ field: 'path', op: '==', value: path }], order: [], limit: 1 }).length > 0;
+
   documents.guard(`${locationsPath}/{id}`, ({ params, before, after, write }) => {
-    if (before || !after) return;
     const id = params['id']!;
+    if (before || !after || wasThere(`${locationsPath}/${id}`)) return;
     const known = allLocations(documents).filter((one) => one.id !== id);
     const first = defaultOf(known)?.id;
     if (!first) return;
