@@ -151,7 +151,7 @@ export class WebhookCrud {
       uid: this.auth.uid(),
       name: fullName(user ?? {}),
       email: user?.email ?? null,
-      location_id: user?.activeLocation ?? null,
+      location_id: this.auth.getCurrentActiveLocationLid(),
     };
     const payload = testPayload(asset, password, sender, new Date(), this.booking);
     const answer = await this.overlays.busy(() => postAsForm(url, JSON.stringify(payload)));

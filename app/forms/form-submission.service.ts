@@ -54,7 +54,8 @@ export class FormSubmissionService {
     const user = await this.database.doc<UserRecord>(`users/${uid}`).get();
     const { email = null, photo, activeLocation = null } = user ?? {};
     const name = toldName(user) || null;
-    return { uid, email, name, profileImage: photo || null, location: activeLocation };
+    // Staff look for it where they work on this device
+    return { uid, email, name, profileImage: photo || null, location: this.auth.knownLocation() ?? activeLocation };
   }
 
   /** Nobody has to wait for any of it, and what fails leaves the rest alone: the form is stored. */
