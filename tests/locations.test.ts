@@ -279,6 +279,14 @@ journey('a studio closes: its people are asked about first, and what is left on 
   await sam.tap('Inventory');
   await sam.see('Not counted at Zurich: it never sells out there.');
 
+  const phone = await person('staff', { at: '#/location/manager' });
+  await phone.tap('Work at Como');
+  await phone.open('#/pos');
+  await phone.see('Como');
+  await phone.tap('Products');
+  await phone.tap('Mug');
+  await phone.tap('Add to Transaction');
+
   await sam.open('#/location/manager/como');
   await sam.tap('Delete');
   await sam.see(/1 person has booked something at this\. Unless you cancel it/);
@@ -296,4 +304,20 @@ journey('a studio closes: its people are asked about first, and what is left on 
   await sam.tap('Save');
   await sam.see('Another tracker counts the same. They are one now.');
   assert.deepEqual(documents.read('products/mug')!['inventoryTrackers'], [counted('z', firstLocation, 10)]);
+
+  // What costs as much in other money isn't sold for that
+  await phone.tap('Step 2');
+  await phone.tap('Guest');
+  await phone.tap('cash');
+  await phone.tap('Step 3');
+  await phone.tap('Submit');
+  await phone.see('This sale was begun at a location that is deleted by now.');
+
+  // The only one stays, and nobody's booking is cancelled for that
+  await sam.open(`#/location/manager/${firstLocation}`);
+  await sam.tap('Delete');
+  await sam.see(/1 person has booked something at this/);
+  await sam.tap('Delete');
+  await sam.see('This is your only location.');
+  await sam.expectProblem(/only location/);
 });

@@ -173,11 +173,12 @@ export class LocationCrud {
     const products = await this.database.collection<ProductRecord>(productsPath).without('detailMarkdown').get();
     const number = products.filter(({ inventoryTrackers }) => inventoryTrackers.some(({ location }) => location === id)).length;
     if (!number) return;
-    const waiting = number > 1 ? `${number} products wait` : '1 product waits';
+    const [waiting, them, where] =
+      number > 1 ? [`${number} products wait`, 'them', 'each product'] : ['1 product waits', 'it', 'the product'];
     await this.feedback.presentAlert(
       'To Be Counted',
       this.draft.record().name,
-      `${waiting} to be counted here. Until then nobody can buy them here. Enter what there is under “Inventory” in each product.`,
+      `${waiting} to be counted here. Until then nobody can buy ${them} here. Enter what there is under “Inventory” in ${where}.`,
     );
   }
 
