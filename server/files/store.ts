@@ -8,6 +8,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
 import { lastSegment, withoutSlashes } from '#domain/paths';
 import type { Business } from '../business.ts';
+import { inBatches } from '../in-batches.ts';
 import { Storage } from '../storage.ts';
 
 /** A stored file. The token is its public address and its name on disk; its path is neither. */
@@ -105,23 +106,30 @@ export class FileStore {
     await this.#discard('DELETE FROM files WHERE path = ? RETURNING token', path);
   }
 
-  async release(token: string, folder: string): Promise<void> {
+  /** False where there is no such file in this folder. */
+  async release(token: string, folder: string): Promise<boolean> {
     const file = this.find(token);
-    if (!file?.path.startsWith(folder)) return;
+    if (!file?.path.startsWith(folder)) return false;
     const release = this.#db.prepare('UPDATE files SET released = 1 WHERE path = ?');
     await this.#business.documents.write([], () => void release.run(file.path));
+    return true;
   }
 
   /** Up to version 6.1, files stayed when their medium was deleted. Later ones than the `last` may not have theirs yet. */
   async releaseEarlier(last: number): Promise<void> {
-    const files = this.#db.prepare("SELECT id, token, path FROM files WHERE id > ? AND id <= ? AND path GLOB 'users/*/media/*' LIMIT 100");
+    const files = this.#db.prepare(
+      "SELECT id, token, path FROM files WHERE id > ? AND id <= ? AND path GLOB 'users/*/media/*' ORDER BY id LIMIT 100",
+    );
     const medium = this.#db.prepare('SELECT 1 FROM documents WHERE collection = ? AND instr(data, ?) > 0 LIMIT 1');
-    for (let from = 0, next = []; (next = files.all(from, last) as { id: number; token: string; path: string }[]).length;) {
-      for (const { id, token, path } of next) {
-        from = id;
-        if (!medium.get(path.split('/', 3).join('/'), token)) await this.release(token, 'users/');
-      }
-      await new Promise(setImmediate);
+    for (let from = 0; ;) {
+      const next = files.all(from, last) as { id: number; token: string; path: string }[];
+      if (!next.length) return;
+      from = next.at(-1)!.id;
+      const lost: string[] = [];
+      await inBatches(next, ({ token, path }) => {
+        if (!medium.get(path.split('/', 3).join('/'), token)) lost.push(token);
+      });
+      for (const token of lost) await this.release(token, 'users/');
     }
   }
 

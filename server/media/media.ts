@@ -25,8 +25,8 @@ async function deleteWithMedia(business: Business) {
       pattern,
       async ({ params, before }) => {
         // Members can name any file
-        await files.release(String(before!['url']), params['uid'] ? `users/${params['uid']}/` : '');
-        await look();
+        const isReleased = await files.release(String(before!['url']), params['uid'] ? `users/${params['uid']}/` : '');
+        if (isReleased) await look();
       },
       ({ before, after }) => !after && !!before?.['url'],
     );
