@@ -83,7 +83,7 @@ journey(
     assert.match(first!, /^http.*\/files\//);
     await anna.page.route('**/files?*', (route) => route.fulfill({ status: 500, json: { message: 'Please try again.' } }));
     await give('Photo', 'Change', 'Device');
-    await anna.see('Media failed to upload.');
+    await anna.see('Media failed to upload. Please try again.');
     await anna.expectProblem(/500/);
     assert.equal(await photo.getAttribute('src'), first);
     await anna.page.unroute('**/files?*');

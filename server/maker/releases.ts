@@ -80,6 +80,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Who came without an e-mail address has an account as soon as you add one. Nothing is sent: when they sign up, they find what they have bought.',
       },
+      {
+        name: 'Deleted media are gone',
+        announcementNotes:
+          'A file that you delete under Media is deleted for good once nothing in your app shows it. If you use its address elsewhere, as on your website, keep it under Media.',
+      },
     ],
   },
   {
