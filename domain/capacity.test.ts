@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BookableItem } from './bookables.ts';
-import { bookingStatus, placesTaken } from './capacity.ts';
+import { bookingStatus, peopleAmong, placesTaken } from './capacity.ts';
 
 test('a party is confirmed whole or waits whole', () => {
   const cases: [type: 'recurring' | 'event' | 'ongoing', item: Partial<BookableItem>, people: number, auto: boolean, status: string][] = [
@@ -31,4 +31,14 @@ test('places are people, counted by item and bookable', () => {
     booking({ bookableItemId: 'tue' }),
   ];
   assert.equal(placesTaken(bookings, 'yoga', 'mon'), 5);
+});
+
+test('who comes on several days is one person, and those whom they bring are counted once', () => {
+  const party = (id: string, uid: string | null, day: number, number = 1) => {
+    return { id, uid, bookableItemId: `${day}`, startTime: new Date(Date.UTC(2030, 0, day)), number };
+  };
+  const anna = [party('a', 'anna', 2), party('b', 'anna', 9, 3), party('c', 'anna', 16, 2)];
+  assert.equal(peopleAmong([...anna, party('d', null, 2), party('e', null, 9)]), 5);
+  assert.equal(peopleAmong([party('a', 'anna', 2), party('b', 'anna', 2)]), 2, 'two places of one date are two people');
+  assert.equal(peopleAmong([]), 0);
 });

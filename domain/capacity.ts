@@ -8,6 +8,21 @@ type Counted = Pick<BookingRecord, 'bookableId' | 'bookableItemId' | 'status' | 
 /** Bookings without a number count as one person. */
 export const peopleOf = ({ number }: { number?: unknown }): number => Math.max(1, Number(number) || 1);
 
+export type Party = Pick<BookingRecord, 'id' | 'uid' | 'bookableItemId' | 'startTime' | 'number'>;
+
+/** How many people these bookings are for. Who comes on twelve Wednesdays is one person, and with two friends each time three. */
+export function peopleAmong(bookings: readonly Party[]): number {
+  const most = new Map<string, number>();
+  const onDate = new Map<string, number>();
+  for (const party of bookings) {
+    const who = party.uid ?? party.id;
+    const date = `${who} ${party.bookableItemId} ${party.startTime?.getTime()}`;
+    onDate.set(date, (onDate.get(date) ?? 0) + peopleOf(party));
+    most.set(who, Math.max(most.get(who) ?? 0, onDate.get(date)!));
+  }
+  return [...most.values()].reduce((sum, number) => sum + number, 0);
+}
+
 /** Occupied places of an item. Both ids are needed: duplicated bookables share the ids of their items. */
 export const placesTaken = (bookings: readonly Counted[], bookableId: string, itemId: string): number =>
   bookings

@@ -1,7 +1,7 @@
 import { autoprocessorsPath } from '#domain/automations';
 import { type BookableRecord, placeholdersPath } from '#domain/bookables';
 import { type BookingRecord, isToCome } from '#domain/bookings';
-import { peopleOf } from '#domain/capacity';
+import type { Party } from '#domain/capacity';
 import { dateAfterMerge } from '#domain/class-rules';
 import { features } from '#domain/collections';
 import type { Condition, Data, Write } from '#domain/documents';
@@ -32,8 +32,8 @@ export interface Told {
   where(id: string, now: Date): Condition[];
   /** What else counts, where one search doesn't find all. */
   orWhere?(id: string): Condition[];
-  /** For how many people a record stands, where not only members are counted. */
-  people?(record: Data, now: Date): number;
+  /** Who comes, where not only members are counted; null for nobody. */
+  party?(record: Data, now: Date): Party | null;
   says: [one: string, several: string];
   /** What becomes of that. */
   after: string;
@@ -74,10 +74,13 @@ const named = (field: string) => (id: string) => [is(field, id)];
 const { bookables, counters, forms, notebooks, pages, products, segments, sequences, subscribables } = features;
 
 /** Those who have booked, and still come. */
-const toCome = (field: 'bookableId' | 'location'): Pick<Told, 'where' | 'orWhere' | 'people'> => ({
+const toCome = (field: 'bookableId' | 'location'): Pick<Told, 'where' | 'orWhere' | 'party'> => ({
   where: (id, now) => [is(field, id), { field: 'startTime', op: '>', value: now }],
   orWhere: (id) => [is(field, id), is('startTime', null)],
-  people: (booking, now) => (isToCome(booking as BookingRecord, now) ? peopleOf(booking) : 0),
+  party(booking, now) {
+    const { id, uid, bookableItemId, startTime, number } = booking as BookingRecord;
+    return isToCome(booking as BookingRecord, now) ? { id, uid, bookableItemId, startTime, number } : null;
+  },
 });
 
 function ofBookable(bookable: Data, { bookableItemId, bookableItem, startTime }: Data, from: string): Data {

@@ -1,4 +1,5 @@
 import { bookablesPath } from '#domain/bookables';
+import { type Party, peopleAmong } from '#domain/capacity';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { type Data, type QuerySpec, type Write, increment } from '#domain/documents';
 import { type WithElementId, withElementIds } from '#domain/element-ids';
@@ -14,7 +15,7 @@ import type { Business, Change, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { toldOfBoth } from './both-paid.ts';
-import { type Held, type Kind, kinds } from './kinds.ts';
+import { type Held, type Kind, type Told, kinds } from './kinds.ts';
 import { renaming } from './renamed.ts';
 import { type MergedRecord, mergedPath, noteOfMerge, successorOf } from './successor.ts';
 
@@ -222,18 +223,21 @@ export function addMerging(business: Business) {
     return (await Promise.all(searches.map((its) => all(collection(id), group, its)))).flat();
   }
 
-  async function sumOf(paths: readonly string[], people: (record: Data, now: Date) => number): Promise<number> {
-    let sum = 0;
-    await inBatches(paths, (path) => void (sum += people(documents.read(path) ?? {}, clock.now())));
-    return sum;
+  async function peopleIn(paths: readonly string[], partyOf: NonNullable<Told['party']>): Promise<number> {
+    const parties: Party[] = [];
+    await inBatches(paths, (path) => {
+      const party = partyOf(documents.read(path) ?? {}, clock.now());
+      if (party) parties.push(party);
+    });
+    return peopleAmong(parties);
   }
 
   async function tell(held: Kind['tells'][number], id: string, name: string) {
-    const { group, people, says, after } = held;
+    const { group, party, says, after } = held;
     const paths = await heldBy(held, id);
-    const count = people ? await sumOf(paths, people) : group ? new Set(paths.filter(isOfMember).map(uidIn)).size : paths.length;
+    const count = party ? await peopleIn(paths, party) : group ? new Set(paths.filter(isOfMember).map(uidIn)).size : paths.length;
     if (!count) return [];
-    const unit = group || people ? (count === 1 ? ' person' : ' people') : '';
+    const unit = group || party ? (count === 1 ? ' person' : ' people') : '';
     const [number, words] = [`${count}${unit}`, says[count === 1 ? 0 : 1]];
     return [{ has: `${number} ${words.replace('#', () => name)}.`, after }];
   }

@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { type BookableRecord, itemsOf } from '#domain/bookables';
 import { type BookingRecord, type LeftByHand, isToCome } from '#domain/bookings';
-import { peopleOf } from '#domain/capacity';
+import { peopleAmong } from '#domain/capacity';
 import { dateText } from '#domain/dates';
 import { nameOf } from '#domain/user-records';
 import { moneyWriter } from '../../core/money';
@@ -29,7 +29,7 @@ export function whoComes() {
 }
 
 export function peopleHaveBooked(bookings: readonly BookingRecord[]): string {
-  const people = bookings.reduce((sum, booking) => sum + peopleOf(booking), 0);
+  const people = peopleAmong(bookings);
   return people > 1 ? `${people} people have booked` : people ? '1 person has booked' : 'Nobody has booked';
 }
 
