@@ -183,6 +183,9 @@ test('what staff have changed for one date outlasts a change of its rule', () =>
     assert.partialDeepStrictEqual(its[0], { name: 'yoga', capacity: 14, ...to });
     if (old === 'stay' || old === 'reconcile') assert.partialDeepStrictEqual(its[1], { ...to, ...special });
   }
+  const another = withRule(items, { rule: rule([1], { id: 'late', startTime: '20:0' }), before: null }, 'stay', zone, now, () => 'new');
+  const off = another.filter(({ configId, full }) => configId === 'late' && full);
+  assert.deepEqual(off.map(({ startTime }) => startTime!.getUTCDate()), [holiday.startTime!.getUTCDate()], 'nor does a new rule open it'); // prettier-ignore
 });
 
 test('a date becomes a rule, and takes those like it along', () => {

@@ -195,8 +195,6 @@ export function withRule(
 
 function inStep(items: readonly BookableItem[], rule: BookableRule, old: OldDates, zone: string, now: Date, newId: () => string) {
   const made = occurrencesOf([rule], zone, now, newId);
-  if (old === 'stay') return byStart([...items, ...dueIn(made, items)]);
-
   const days = new Map([...items, ...made].map((item) => [item, item.startTime ? midnightAt(item.startTime, zone) : 0]));
   const dayOf = (item: BookableItem) => days.get(item)!;
   const on = (one: BookableItem, among: readonly BookableItem[]) => among.filter((item) => dayOf(item) === dayOf(one));
@@ -206,6 +204,8 @@ function inStep(items: readonly BookableItem[], rule: BookableRule, old: OldDate
     const there = [on(one, its), on(one, items)].find(({ length }) => length);
     return !!there?.every(({ full }) => full);
   };
+  if (old === 'stay') return byStart([...items, ...dueIn(made, items).map((item) => ({ ...item, full: isOff(item) }))]);
+
   const [over, toCome] = [made.filter((one) => hasBegun(one, now)), made.filter((one) => !hasBegun(one, now))];
   const begun = its.filter((item) => hasBegun(item, now));
   const added = missingIn(toCome, items).filter((one) => !on(one, begun).length);
