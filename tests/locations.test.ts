@@ -289,7 +289,7 @@ journey('a studio closes: its people are asked about first, and what is left on 
 
   await sam.open('#/location/manager/como');
   await sam.tap('Delete');
-  await sam.see(/1 person has booked something at this\. Unless you cancel it/);
+  await sam.see(/1 person has booked something there\. Unless you cancel it/);
   await sam.tap('Delete');
   await sam.see('1 person has booked');
   await sam.tap('Leave their bookings as they are');

@@ -344,7 +344,7 @@ export const kinds: readonly Kind[] = [
       {
         collection: () => 'bookings',
         ...toCome('location'),
-        says: ['has booked something at #', 'have booked something at #'],
+        says: ['has booked something there', 'have booked something there'],
         after: 'Unless you cancel it, they are expected at the default location then.',
       },
       {
