@@ -94,4 +94,6 @@ test('the points of a ticket pay for that ticket, once, and for nothing that is 
   );
   const [day, , , mug] = offered(lines.with(3, withClaim(lines[3]!)));
   assert.deepEqual([day!.rewardEligible, mug!.rewardActive], [null, 'points']);
+  const spentElsewhere = withEligibility(mug!, programs, balancesLeft([mug!], { points: 2 }));
+  assert.deepEqual([spentElsewhere.rewardActive, spentElsewhere.price], [null, 20]);
 });

@@ -1,6 +1,6 @@
 /** Discounts and rewards for lines at the till. */
 
-import { type BookingLine, type ProductLine, isProductLine, termsOf, withCode } from './pos.ts';
+import { type BookingLine, type ProductLine, isProductLine, termsOf, withCode, withoutClaim } from './pos.ts';
 import { type Buyer, type DiscountCode, type DiscountedThing, automaticDiscount, isForMember } from './discounts.ts';
 import { textOf } from './encoding.ts';
 import { sum } from './money.ts';
@@ -47,13 +47,16 @@ export function balancesLeft(lines: readonly (ProductLine | BookingLine)[], bala
   return left;
 }
 
-/** The line with the reward that these balances could pay for, if it costs anything. */
+/**
+ * The line with the reward that could pay for it out of what is left, if it costs anything. One that is to pay for it goes if there is less
+ * than nothing left: the points were spent elsewhere.
+ */
 export function withEligibility<L extends ProductLine | BookingLine>(
   line: L,
   programs: readonly RewardProgramRecord[],
   balances: RewardTalliesRecord,
 ): L {
-  if (line.rewardActive) return line;
+  if (line.rewardActive) return (balances[line.rewardActive] ?? 0) < 0 ? withoutClaim(line) : line;
   const { kind, id } = thingOf(line);
   const thing = { assetType: kind, assetId: id, subAssetId: isProductLine(line) ? null : line.bookableItem.id };
   const [rule] = sum([line.price, line.discount]) ? claimersFor(programs, thing, balances, countOf(line)) : [];

@@ -17,13 +17,13 @@ import {
   withCode,
   withoutCustomer,
 } from '#domain/pos';
-import { thingOf, withAutomaticCode } from '#domain/pos-offers';
+import { balancesLeft, thingOf, withAutomaticCode, withEligibility } from '#domain/pos-offers';
 import type { PosPayment } from '#domain/pos-records';
 import { type Buyer, type DiscountCode, type DiscountedThing, isForBuyer, isForThing, isPersonal } from '#domain/discounts';
 import type { FormRecord } from '#domain/forms/form';
 import type { SoldProduct } from '#domain/orders';
 import { type StripePaymentMethod, cardMethod, countsAsPaid } from '#domain/payments';
-import { type RewardTalliesRecord, balancesPath } from '#domain/rewards';
+import { type RewardProgramRecord, type RewardTalliesRecord, balancesPath } from '#domain/rewards';
 import { type SegmentRecord, segmentsPath } from '#domain/segments';
 import { type ShippingAddressRecord, type ShippingMethodRecord, defaultAddress } from '#domain/shipping';
 import type { SubscribablePlan, SubscribableRecord } from '#domain/subscriptions';
@@ -159,10 +159,18 @@ export class PosTransaction {
   private readonly submitted = signal<readonly string[]>([]);
   keepPrices = (): void => this.submitted.set(this.paidLines().map(choiceOf));
 
+  private readonly isSubmitted = (line: ProductLine | BookingLine) => this.submitted().includes(choiceOf(line));
+
   /** Looks for the codes that apply by themselves. */
   applyCodes(codes: readonly DiscountCode[], buyer: Buyer): void {
     const lines = this.paidLines();
-    this.changeLines((line) => (this.submitted().includes(choiceOf(line)) ? line : withAutomaticCode(line, codes, buyer, lines)));
+    this.changeLines((line) => (this.isSubmitted(line) ? line : withAutomaticCode(line, codes, buyer, lines)));
+  }
+
+  /** Finds out what else these balances could pay for, and whether they still cover what they are to pay for. */
+  offerRewards(programs: readonly RewardProgramRecord[], balances: RewardTalliesRecord): void {
+    const left = balancesLeft(this.paidLines(), balances);
+    this.changeLines((line) => (line.rewardActive && this.isSubmitted(line) ? line : withEligibility(line, programs, left)));
   }
 
   // the customer: somebody with an account, a guest, or somebody new
@@ -181,7 +189,7 @@ export class PosTransaction {
 
   readonly memberships = live(() => this.ofCustomer<MembershipRecord>('groups'), []);
   /** Nobody knows yet what the lines cost this customer. */
-  readonly isPricing = computed(() => this.checkoutSettings.loading() || this.memberships.loading());
+  readonly isPricing = computed(() => this.checkoutSettings.loading() || this.memberships.loading() || this.tallies.loading());
   readonly selectedUserShippingAddresses = live(() => this.ofCustomer<ShippingAddressRecord>('shippingAddresses'), []);
   private readonly tallies = live(() => (this.uid() ? this.database.doc<RewardTalliesRecord>(balancesPath(this.uid()!)) : null), null);
   readonly selectedUserRewards = computed<RewardTalliesRecord>(() => this.tallies() ?? {});

@@ -1,5 +1,4 @@
 import { computed, effect, inject, untracked } from '@angular/core';
-import { balancesLeft, withEligibility } from '#domain/pos-offers';
 import { RewardProgramsService } from '../../rewards/reward-programs.service';
 import { PosTransaction, choiceOf } from '../sale';
 
@@ -20,10 +19,7 @@ export function customerOffers(): void {
 
   effect(() => {
     const [all, balances] = [programs(), pos.selectedUserRewards()];
-    if (!uid() || !choices()) return;
-    untracked(() => {
-      const left = balancesLeft(pos.paidLines(), balances);
-      pos.changeLines((line) => withEligibility(line, all, left));
-    });
+    if (!uid() || !choices() || pos.isPricing()) return;
+    untracked(() => pos.offerRewards(all, balances));
   });
 }
