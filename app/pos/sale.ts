@@ -1,4 +1,4 @@
-import { Injectable, computed, inject, linkedSignal, resource, signal } from '@angular/core';
+import { Injectable, type WritableSignal, computed, inject, linkedSignal, resource, signal } from '@angular/core';
 import type { BookableItem, BookableRecord } from '#domain/bookables';
 import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { byIndex } from '#domain/collections';
@@ -123,10 +123,16 @@ export class PosTransaction {
     this.formCart.update((lines) => [...lines, { id: this.database.newId(), form: copy(form) }]);
   }
 
-  removeFromCart = (place: number): void => this.cart.update((lines) => lines.toSpliced(place, 1));
-  removeFromBookingCart = (place: number): void => this.bookingCart.update((lines) => lines.toSpliced(place, 1));
+  removeFromCart = (place: number): void => this.removePaid(this.cart, place);
+  removeFromBookingCart = (place: number): void => this.removePaid(this.bookingCart, place);
   removeFromSubscribableCart = (place: number): void => this.subscribableCart.update((lines) => lines.toSpliced(place, 1));
   removeFromFormCart = (place: number): void => this.formCart.update((lines) => lines.toSpliced(place, 1));
+
+  /** The others may cost something else without it: a member's own place is the first one. */
+  private removePaid<L>(lines: WritableSignal<readonly L[]>, place: number): void {
+    this.submitted.set([]);
+    lines.update((all) => all.toSpliced(place, 1));
+  }
 
   /**
    * Makes something else of each product and booking line, or leaves it as it is: `withCode`, `withClaim` and `withoutClaim` of
