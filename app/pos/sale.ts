@@ -301,6 +301,7 @@ export class PosTransaction {
   clearNote(): void {
     this.addNote.set(false);
     this.userNotes.set(null);
+    this.userNotesMode.set('record');
   }
 
   /** What staff have begun, and "Submit" leaves out as long as they haven't confirmed it. */
