@@ -17,6 +17,7 @@ import { withUploads } from '../forms/answer-uploads';
 import { DATABASE, FILES } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
+import { Catalogue } from './catalogue/catalogue';
 import { PosTransaction } from './sale';
 import { CustomerStepsService } from './customer-steps.service';
 import { SaleService } from './sale.service';
@@ -28,6 +29,7 @@ import { Way } from './way';
 @Injectable()
 export class SubmissionService {
   private readonly auth = inject(AuthService);
+  private readonly catalogue = inject(Catalogue);
   private readonly pos = inject(PosTransaction);
   private readonly customer = inject(CustomerStepsService);
   private readonly money = moneyWriter();
@@ -83,6 +85,8 @@ export class SubmissionService {
     if (stopped) return this.tellStopped(stopped);
     const uid = this.pos.returnUserProperty('uid');
     this.pos.empty();
+    // what was left out of this sale is no part of the next one either
+    this.catalogue.closeAll();
     await this.way.show(null);
     const toUser = this.toUserOnSubmit() && !!uid;
     if (toUser) await this.router.navigateByUrl(`/controls/users/${uid}`);
