@@ -130,7 +130,9 @@ export class SubmissionService {
       return { bookableId: bookable.id, bookableItemId: bookableItem.id, startTime, waits };
     });
     const ask = async () => this.payments.bookingProblems(await this.findCustomer(), wanted);
-    const problems = await ask().catch((error: Error) => (console.error(error), lines.map(() => error.message)));
+    const problems = await ask().catch((error: Error) => (console.error(error), error.message));
+    // It belongs to none of them, so the backend still looks at each when they are stored
+    if (typeof problems === 'string') return new Map([['', `Nobody knows whether there is room. ${problems}`]]);
     return new Map(
       lines.flatMap(({ id, bookable, bookableItem, startTime }, place) => {
         const when = startTime && this.time(startTime, bookable.availableAt);
