@@ -216,6 +216,7 @@ export class PosPage {
     ]);
     await this.kept.restored;
     if (user && !(await this.mayServe(user))) return;
+    if (bookable && !user) await this.askWhose();
     // In this order, what is the customer's own reaches the booking, too
     if (bookable) await this.enterBookable(bookable, asked['bookableItemId'] ?? null, time ? dayjs(time) : null);
     if (user) this.pos.selectUser(user);
@@ -224,10 +225,21 @@ export class PosPage {
   /** A sale that was begun for somebody else is theirs, or it goes. */
   private async mayServe(user: UserRecord): Promise<boolean> {
     const { pos } = this;
-    if (!pos.isBegun() || !pos.hasCustomer() || pos.selectedUser()?.uid === user.uid) return true;
+    if (!pos.isBegun() || pos.selectedUser()?.uid === user.uid) return true;
+    if (!pos.hasCustomer()) return this.askWhose();
     const message = `The till still has a sale for ${pos.customerName()}. It goes if you start one for ${nameOf(user)}.`;
     if (!(await this.overlays.confirm('Start a new sale?', message, 'Start new', 'Keep it'))) return false;
     this.beginAnew();
+    return true;
+  }
+
+  /** Whether what comes now belongs to what the till still has: one of both has no name yet. */
+  private async askWhose(): Promise<true> {
+    const { pos } = this;
+    if (!pos.isBegun() && !pos.hasCustomer()) return true;
+    const sale = [pos.hasCustomer() ? `a sale for ${pos.customerName()}` : 'a sale', pos.contents()].filter(Boolean).join(': ');
+    const message = `The till still has ${sale}. It goes if you start a new one.`;
+    if (await this.overlays.confirm('Start a new sale?', message, 'Start new', 'Add to it')) this.beginAnew();
     return true;
   }
 
