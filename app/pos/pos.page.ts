@@ -200,7 +200,7 @@ export class PosPage {
       const asked = query.all();
       // While the page is on its way, the address can't change again
       if (Object.keys(asked).some((name) => name !== 'mode') && !this.router.currentNavigation())
-        void untracked(() => this.enter(asked).catch((error: unknown) => console.error(error)));
+        void untracked(() => this.enter(asked).catch((error: Error) => this.tellNotAdded(error)));
     });
   }
 
@@ -220,6 +220,12 @@ export class PosPage {
     // In this order, what is the customer's own reaches the booking, too
     if (bookable) await this.enterBookable(bookable, asked['bookableItemId'] ?? null, time ? dayjs(time) : null);
     if (user) this.pos.selectUser(user);
+  }
+
+  /** Else staff would go on with whomever the till has. */
+  private tellNotAdded(error: Error) {
+    console.error(error);
+    return this.feedback.presentAlert('Not Added', null, error.message);
   }
 
   /** A sale that was begun for somebody else is theirs, or it goes. */
