@@ -526,6 +526,10 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Gold');
   await staff.tap('Add to Transaction');
   await fillIn('nuts');
+  await staff.tap('Bookings');
+  await staff.tap('Yoga');
+  await staff.tap('tonight');
+  await staff.tap('Add to Transaction');
   await staff.tap('Step 3');
   await staff.tap('Submit');
   await staff.see('"gold" needs an address. Please choose one in Step 2.');
@@ -539,11 +543,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Submit');
   await staff.see('Must select a customer and payment card on account to subscribe with POS.');
   await staff.tap('OK');
-  await staff.tap('Step 1');
-  await staff.tap('Bookings');
-  await staff.tap('Yoga');
-  await staff.tap('tonight');
-  await staff.tap('Add to Transaction');
+  assert.deepEqual(all('bookings'), [], 'nobody leaves with a class that is not paid');
   await staff.tap('Step 2');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');

@@ -25,6 +25,8 @@ import { SoldBefore } from './sold-before.service';
 import { type Say, Stop, plural, refused, stopping } from './stop';
 import { Way } from './way';
 
+const needsCard = 'Must select a customer and payment card on account to subscribe with POS.';
+
 /** Stores what the till's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
 @Injectable()
 export class SubmissionService {
@@ -69,6 +71,8 @@ export class SubmissionService {
       const text = `"${undeliverable.name}" needs an address. Please choose one in Step 2.`;
       return this.tellStopped(new Stop(text, { header: 'Where does it go?' }));
     }
+    const isGuest = !this.pos.selectedUser() && !this.pos.addDesignation();
+    if (this.pos.subscribableCart().length && (isGuest || !this.pos.paysByCard())) return this.tellStopped(new Stop(needsCard));
     const held = this.pos.subscribableCart().length ? await this.overlays.busy(() => this.heldAlready()) : [];
     const payTwice = [...held, 'Another one is charged besides.'].join(' ');
     if (held.length && !(await this.overlays.confirm('Sell it all the same?', payTwice, 'Sell anyway'))) return;
@@ -189,9 +193,7 @@ export class SubmissionService {
     const lines = this.pos.subscribableCart();
     if (!lines.length) return;
     const card = this.pos.paymentSource();
-    if (!card || !this.pos.returnUserProperty('uid')) {
-      throw new Stop('Must select a customer and payment card on account to subscribe with POS.');
-    }
+    if (!card || !this.pos.returnUserProperty('uid')) throw new Stop(needsCard);
     say(`Adding subscription${plural(lines)}`);
     for (const line of lines) {
       await this.submitSubscribe(line, card.id, twice).catch((error: Error) =>
