@@ -259,3 +259,82 @@ journey('a member pays the same whatever staff choose first, and after "Submit" 
   await sam.see('Transaction Complete');
   assert.deepEqual(documents.query({ collection: 'orders', where: [], order: [] }).map(({ price }) => price), [18]); // prettier-ignore
 });
+
+journey('what another till has spent, a friend who stays away and the customer before leave nothing behind in a sale', async (start) => {
+  const { business } = start;
+  const { documents } = business;
+  const anna = await business.member();
+  const rule = { ...newRule('claimer'), claimerAssetType: 'product', selectedAssetId: 'mug', claimCost: 2, claimDiscount: 100 };
+  const free = newDiscountCode({ name: 'members', percentage: 100, autoApply: true, onlyGroup: 'members', onlyBookable: 'yoga' });
+  await stock(start, {
+    [checkoutSettingsPath]: { instorePaymentMethods: ['cash'], discountCodes: [free] },
+    [`${programsPath}/stamps`]: { ...newRewardProgram({ name: 'stamps' }), rewardProgramAssetConfigs: [rule] },
+    [`users/${anna.uid}`]: { firstName: 'anna', lastName: 'berg' },
+    [`users/${anna.uid}/groups/members`]: { id: 'members', name: 'members', index: 0 },
+    [balancesPath(anna.uid)]: { stamps: 3 },
+  });
+  const open = async () => {
+    const person = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}` });
+    await person.see('Manage Segments');
+    await person.tap('Step 1');
+    await person.tap('Products');
+    await person.tap('Mug');
+    await person.tap('Add to Transaction');
+    await person.tap('Step 2');
+    await person.tap('Claim Reward');
+    await person.tap('Use 2 for 100% off mug (1)?');
+    await person.see('Reward Claims');
+    return person;
+  };
+  const [sam, tom] = [await open(), await open()];
+  await tom.tap('Step 3');
+  await tom.tap('Submit');
+  await tom.see('Transaction Complete');
+  await sam.see('$10.37');
+
+  await sam.tap('Paid with "Cash"');
+  for (const _ of ['Anna', 'a friend']) {
+    await sam.tap('Step 1');
+    await sam.tap('Bookings');
+    await sam.tap('Yoga');
+    await sam.tap('tonight');
+    await sam.tap('Add to Transaction');
+  }
+  await sam.tap('Products');
+  await sam.tap('Mug');
+  await sam.tap('More');
+  await sam.tap('Step 3');
+  await sam.tap('Leave out');
+  await sam.see('$30.37');
+  let broken = true;
+  documents.guard('orders/{id}', () => {
+    if (broken) refuse('The disk is full.');
+  });
+  await sam.tap('Submit');
+  await sam.tap('Book anyway');
+  await sam.see('The disk is full.');
+  await sam.tap('OK');
+  await sam.expectProblem(/The disk is full/);
+  await sam.tap('Remove Yoga (tonight)');
+  await sam.seeNoMore('$30.37');
+  broken = false;
+  await sam.tap('Submit');
+  await sam.tap('Book anyway');
+  await sam.see('Transaction Complete');
+  await sam.tap('OK');
+  const orders = documents.query({ collection: 'orders', where: [], order: [] });
+  assert.deepEqual(orders.map(({ price }) => price).sort(), [0, 10.37]);
+  assert.equal(documents.read(balancesPath(anna.uid))!['stamps'], 1);
+  await sam.tap('Products');
+  await sam.see('Mug');
+  await sam.seeNoMore('Hide Quantity');
+
+  await sam.tap('Mug');
+  await sam.tap('Add to Transaction');
+  await sam.open('#/pos?mode=user&bookableId=yoga&bookableItemId=tonight');
+  await sam.see('The till still has a sale: mug (1).');
+  await sam.tap('Start new');
+  await sam.tap('Step 3');
+  await sam.see('Yoga (tonight)');
+  await sam.seeNoMore('Mug (1)');
+});
