@@ -96,7 +96,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       }
       @if (step() === '1' && (pos.isBegun() || pos.hasCustomer())) {
         <ion-list>
-          <app-list-row icon="person" [heading]="buyer()" [line]="asTitle(pos.contents())">
+          <app-list-row class="below" icon="person" [heading]="buyer()" [line]="asTitle(pos.contents())">
             <ion-button actions fill="clear" (click)="beginAnew()">New Sale</ion-button>
           </app-list-row>
         </ion-list>
