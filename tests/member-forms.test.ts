@@ -31,6 +31,7 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
       conditionalOperator: 'equals',
       conditionalRequiredValue: true,
     }),
+    field('Mobile', 'input_number', { configurations: [{ key: 'phone', value: 'true' }] }),
   ];
   await publish(business, 'waiver', { items, restrictSubmissionNo: 1 });
   const anna = await person('member', { at: '#/forms' });
@@ -49,19 +50,31 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.page.locator('app-form-cta[role=button]').press('Enter');
   await anna.see('Still to answer: "Full name"');
   await anna.fill('Full name', 'Anna Jones');
+  await anna.fill('Mobile', '0400 111 222');
   await anna.tap('Submit');
   await anna.see('Thank you for your submission.');
 
   const [sent, ...others] = all(business, 'formSubmissions');
   assert.deepEqual(others, []);
-  assert.deepEqual(answersOf(sent), ['Anna Jones', true, 'Left knee']);
+  assert.deepEqual(answersOf(sent), ['Anna Jones', true, 'Left knee', '0400 111 222']);
   assert.partialDeepStrictEqual(sent, { status: 'received', submitted: true, formId: 'waiver' });
   assert.deepEqual(business.documents.read(`users/${sent!['uid']}/forms/${sent!['id']}`), sent);
 
   await anna.open('#/forms/waiver');
   await anna.see('You have reached the submission limit for this form of 1 times.');
-  await anna.open('#/myforms/form/waiver');
-  await anna.tap('waiver');
+
+  // She moves to another number, and staff merge the form into another
+  const profile = `users/${sent!['uid']}`;
+  const phone = () => business.documents.read(profile)?.['phone'];
+  await until(() => phone() === '0400 111 222');
+  await publish(business, 'health', { items, restrictSubmissionNo: 1 });
+  await business.documents.write([
+    { type: 'merge', path: profile, data: { phone: '0400 333 444' } },
+    ...[profile + '/forms', 'formSubmissions'].map((path) => put(`${path}/${sent!['id']}`, { ...sent, formId: 'health' })),
+    { type: 'delete', path: 'forms/forms/forms/waiver' },
+  ]);
+  await anna.open('#/myforms/form/health');
+  await anna.tap('health');
   await anna.see('Left knee');
   await anna.tap('Manage');
   await anna.tap('Edit');
@@ -69,10 +82,11 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.tap('Submit');
   await anna.see('Thank you for your submission.');
   const corrected = all(business, 'formSubmissions');
-  assert.deepEqual(corrected.map(answersOf), [['Anna Jones', true, 'Right knee']]);
+  assert.deepEqual(corrected.map(answersOf), [['Anna Jones', true, 'Right knee', '0400 111 222']]);
+  assert.deepEqual([corrected[0]!['formId'], phone()], ['health', '0400 333 444']);
 
-  await publish(business, 'waiver', { items, restrictSubmissionNo: 1, showSubmissionEdit: false });
-  await anna.open(`#/forms/waiver?submissionId=${sent!['id']}`);
+  await publish(business, 'health', { items, restrictSubmissionNo: 1, showSubmissionEdit: false });
+  await anna.open(`#/forms/health?submissionId=${sent!['id']}`);
   await anna.fill('Which one', 'None at all');
   await anna.tap('Submit');
   await anna.see('This has been sent already, and can’t be changed. Please contact staff.');

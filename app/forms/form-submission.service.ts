@@ -26,7 +26,8 @@ export class FormSubmissionService {
       ...filled,
       ...(uid && (await this.addUserDetails(uid))),
       id: filled.id ?? newId(),
-      formId: form.id,
+      // The form may have been merged into another since
+      formId: filled.formId ?? form.id,
       formGroupId: form.collection,
       form: saved || !uid ? form : { ...form, items: withStoredAnswers(form.items) },
       submissionTime: new Date(),
@@ -58,10 +59,14 @@ export class FormSubmissionService {
     return { uid, email, name, profileImage: photo || null, location: this.auth.knownLocation() ?? activeLocation };
   }
 
-  /** Nobody has to wait for any of it, and what fails leaves the rest alone: the form is stored. */
-  followUp(form: FormRecord, uid: string, id: string): void {
+  /**
+   * Nobody has to wait for any of it, and what fails leaves the rest alone: the form is stored. What was filled in `before` and is corrected
+   * may hold a phone number that is no longer right.
+   */
+  followUp(form: FormRecord, before: FormRecord | null, uid: string, id: string): void {
     const phone = phoneIn(form.items);
-    const follows = [phone && this.database.doc(`users/${uid}`).update({ phone }), this.rewards.earnFor('forms', id, uid)];
+    const isNew = phone !== phoneIn(before?.items ?? []);
+    const follows = [isNew && this.database.doc(`users/${uid}`).update({ phone }), this.rewards.earnFor('forms', id, uid)];
     for (const one of follows) Promise.resolve(one).catch((error: unknown) => console.error(error));
   }
 }

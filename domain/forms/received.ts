@@ -1,6 +1,7 @@
 /** Cleans up a form that came from a member before staff open it (untrusted input, ReDoS). */
 
-import { isMap } from '../encoding.ts';
+import type { Data } from '../documents.ts';
+import { isMap, textOf } from '../encoding.ts';
 import type { FormField, FormFieldConfiguration, FormRecord } from './form.ts';
 
 /** The parts of a form that somebody needs who reads the answers. */
@@ -23,6 +24,16 @@ export function receivedForm(received: unknown, own: Pick<FormRecord, 'items'> |
     })),
   };
 }
+
+/** Whether somebody has answered otherwise, however it was asked. */
+export const hasOtherAnswers = (sent: Data, now: Data): boolean => answersIn(sent['form']) !== answersIn(now['form']);
+
+const answersIn = (form: unknown) =>
+  textOf(
+    listOf(isMap(form) && form['items']).map((item) =>
+      isMap(item) ? [item['id'], item['value'] ?? null, !!item['reviewedSatisfied']] : item,
+    ),
+  );
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const isPlain = (value: unknown) => value === null || typeof value !== 'object' || value instanceof Date;

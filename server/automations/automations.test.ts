@@ -311,6 +311,12 @@ test('other systems hear of members, orders, forms and questions', async (contex
   ]);
   await documents.write([set(`users/${uid}/forms/b`, { formId: 'diary', form: { name: 'Diary', type: 'submittable', items } })]);
   assert.deepEqual(await heard(), [], 'nobody else hears what members save for themselves');
+  const walkIn = { uid: null, name: 'Ben Hill', email: 'ben@example.com', formId: 'health', form: { name: 'Health', items } };
+  await documents.write([set('formSubmissions/a', { ...walkIn, uid }), set('formSubmissions/c', walkIn)]);
+  assert.partialDeepStrictEqual(await heard(), [{ uid: null, name: 'Ben Hill', email: 'ben@example.com', submission_id: 'c' }]);
+  await documents.write([{ type: 'delete', path: 'formSubmissions/c' }, set('formSubmissionArchive/c', walkIn)]);
+  await documents.write([{ type: 'delete', path: 'formSubmissionArchive/c' }, set('formSubmissions/c', walkIn)]);
+  assert.deepEqual(await heard(), [], 'it is only back from the archive');
   await documents.write([set(`${supportPath(uid)}/a`, memberMessage(documents.read(`users/${uid}`) as never, 'Hello?'))]);
   assert.deepEqual(await heard(), [{ ...person, message: 'Hello?' }]);
 });

@@ -37,7 +37,19 @@ function wasOnlyTried(documents: Documents, { params, time }: Change): boolean {
     .some((record) => heldBySubscription(documents, { ...record, status: 'active' }).includes(params['group']!));
 }
 
-const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(change: Change, documents: Documents): boolean }> = {
+/** What members only save for themselves is nobody else's. */
+const isSent = (change: Change, documents: Documents) =>
+  appears(change) && !isSaved(find(documents, formsPath, change.after!['formId']) ?? change.after!['form'] ?? {});
+
+interface Source {
+  /** Unless it is called like that. */
+  kind?: EventKind;
+  pattern: string;
+  copied?: Copied;
+  isEvent(change: Change, documents: Documents): boolean;
+}
+
+const sources: Record<EventKind | 'walk-in form', Source> = {
   user: { pattern: 'users/{uid}', isEvent: appears },
   order: { pattern: 'orders/{id}', copied: 'orders', isEvent: appears },
   booking: {
@@ -52,11 +64,13 @@ const sources: Record<EventKind, { pattern: string; copied?: Copied; isEvent(cha
     isEvent: (change) =>
       !!change.after && isChanged(change, 'status') && !change.after['onlyTried'] && !endsMerged(change.before, change.after),
   },
-  // Forms without review are only stored there, and so are those that members save for themselves.
-  form: {
-    pattern: 'users/{uid}/forms/{id}',
-    isEvent: (change, documents) =>
-      appears(change) && !isSaved(find(documents, formsPath, change.after!['formId']) ?? change.after!['form'] ?? {}),
+  // Forms without review are only stored there. Who has no account has no such copy.
+  form: { pattern: 'users/{uid}/forms/{id}', isEvent: isSent },
+  'walk-in form': {
+    kind: 'form',
+    pattern: 'formSubmissions/{id}',
+    copied: 'formSubmissions',
+    isEvent: (change, documents) => isSent(change, documents) && !change.after!['uid'],
   },
   support: { pattern: `${supportPath('{uid}')}/{id}`, isEvent: (change) => appears(change) && !change.after!['staff'] },
   segment: {
@@ -75,7 +89,7 @@ const returnedPath = (path: string) => `returned/${path.replace('/', '-')}`;
  * new records.
  */
 export function followEvents({ documents }: Pick<Business, 'documents'>, happen: (event: Event) => Promise<void>, isHeard: () => boolean) {
-  for (const [kind, { pattern, copied, isEvent }] of Object.entries(sources) as [EventKind, (typeof sources)[EventKind]][]) {
+  for (const [name, { kind = name as EventKind, pattern, copied, isEvent }] of Object.entries(sources)) {
     const concerns = (change: Change) =>
       isEvent(change, documents) && !(appears(change) && ((kind !== 'user' && !isHeard()) || documents.read(returnedPath(change.path))));
     const tell = async (change: Change) => {
@@ -84,7 +98,7 @@ export function followEvents({ documents }: Pick<Business, 'documents'>, happen:
       if (kind !== 'user' && uid && !documents.read(`users/${uid}`)) return;
       await happen({ ...change, kind, uid });
     };
-    documents.react(`${kind} event`, pattern, tell, concerns);
+    documents.react(`${name} event`, pattern, tell, concerns);
 
     if (!copied) continue;
     const { business, archive } = copiesOf(copied, { id: '{id}' });

@@ -57,7 +57,8 @@ function callsFor(documents: Documents, event: Event): [HookAsset, Data][] {
     case 'form': {
       const { formId: form_id, form } = after;
       const form_items = mapsIn(form?.items).map(({ id, name, type, value }) => ({ id, name, type, value }));
-      const submission = { ...person, location_id, submission_id: id, ...steps, form_id, form_name: form?.name, form_items };
+      const name = person.name || after['name'] || '';
+      const submission = { ...person, name, location_id, submission_id: id, ...steps, form_id, form_name: form?.name, form_items };
       return [
         ['form_received', submission],
         ['form', submission],

@@ -1,17 +1,11 @@
 import { copiesOf } from '#domain/copies';
 import { type Data, newId } from '#domain/documents';
-import { isMap, textOf } from '#domain/encoding';
+import { textOf } from '#domain/encoding';
+import { hasOtherAnswers } from '#domain/forms/received';
 import { type FormRecord, formsPath, mayCorrect } from '#domain/forms/form';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-
-/** What somebody has answered, however it was asked. */
-function answersIn({ form }: Data): string {
-  const items: unknown = form?.items;
-  const answer = (item: unknown) => (isMap(item) ? [item['id'], item['value'] ?? null, !!item['reviewedSatisfied']] : item);
-  return textOf(Array.isArray(items) ? items.map(answer) : null);
-}
 
 /** What staff have received under this id, or its member has sent. What was only saved is nobody else's. */
 function sentBefore(documents: Documents, path: string, before: Data | null): Data | null {
@@ -27,7 +21,7 @@ function sentBefore(documents: Documents, path: string, before: Data | null): Da
 export function judgeChange(documents: Documents, { path, time, write }: Guarded, before: Data | null, after: Data): Data | null {
   const sent = sentBefore(documents, path, before);
   if (!sent) return {};
-  const isChanged = answersIn(sent) !== answersIn(after);
+  const isChanged = hasOtherAnswers(sent, after);
   const { formId, form, submissionTime } = sent;
   if (!mayCorrect(find(documents, formsPath, formId) as FormRecord | null, form)) {
     if (isChanged) refuse('This has been sent already, and can’t be changed. Please contact staff.');

@@ -139,6 +139,10 @@ test('who works at a location and has switched it on hears of what is new there'
   assert.deepEqual(await sent(), [[sam.email, 'Waiver – Anna Bell']]);
   await asAnna.doc('formSubmissions/a').update({ name: 'Anna' });
   assert.deepEqual(await sent(), [], 'it is no longer new');
+  for (const value of ['none', 'PEANUTS']) {
+    await asAnna.doc('formSubmissions/a').update({ 'form.items': [{ id: 'allergies', value }] });
+    assert.deepEqual(await sent(), [[sam.email, 'Waiver – Anna']], value);
+  }
   const order = (id: string, data: Data) =>
     business.documents.write([{ type: 'set', path: `orders/${id}`, data: { uid: anna.uid, ...data } }]);
   await order('b', { location: 'beach', status: 'new', firstName: 'Anna', lastName: 'Bell' });

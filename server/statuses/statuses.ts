@@ -1,4 +1,5 @@
 import type { Data } from '#domain/documents';
+import { hasOtherAnswers } from '#domain/forms/received';
 import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { nameOf } from '#domain/user-records';
 import type { Business, Change } from '../business.ts';
@@ -7,8 +8,9 @@ import { followRenamedSteps } from './renamed-steps.ts';
 import { isFollowed, tellStaff } from './tell-staff.ts';
 
 interface StatusKind {
-  /** What staff read when there is a new one, and what they call it. */
-  news(record: Data): string;
+  /** What staff read when there is a new one, or a corrected one, and what they call it. */
+  news(record: Data, before: Data | null): string;
+  isCorrected?(before: Data, after: Data): boolean;
   about(record: Data): unknown[];
   staffRoute: string;
   memberRoute(id: string): string;
@@ -16,7 +18,8 @@ interface StatusKind {
 
 const kinds: Record<Stepped, StatusKind> = {
   formSubmissions: {
-    news: () => 'New form submission',
+    news: (_, before) => (before ? 'Form submission changed' : 'New form submission'),
+    isCorrected: hasOtherAnswers,
     about: ({ form, name }) => [form?.name, name],
     staffRoute: '/form-review',
     memberRoute: (id) => `/myforms/form-submission-detail?id=${id}`,
@@ -52,7 +55,7 @@ export function addStatuses(business: Business) {
   const isRenaming = followRenamedSteps(business);
 
   for (const kind of Object.keys(kinds) as Stepped[]) {
-    const { news, about, staffRoute, memberRoute } = kinds[kind];
+    const { news, isCorrected, about, staffRoute, memberRoute } = kinds[kind];
     const stepOf = ({ status }: Data): StatusStep | undefined =>
       documents.read(stepLists[kind].settings)?.[stepLists[kind].field]?.find(({ name }: StatusStep) => name === status);
 
@@ -70,15 +73,17 @@ export function addStatuses(business: Business) {
     };
     documents.react(`${kind}-step`, `${kind}/{id}`, tellStep, hasMoved);
 
-    const tellNews = async ({ after }: Change) => {
+    const tellNews = async ({ before, after }: Change) => {
       const text = about(after!).filter(Boolean).join(' – ').slice(0, 200);
       const location: string = after!['location'];
       // Whoever hears of it may be working at another one
       const route = `${staffRoute}?location=${encodeURIComponent(location)}`;
-      await tellStaff(business, location, { title: news(after!), text, data: { route } });
+      await tellStaff(business, location, { title: news(after!, before), text, data: { route } });
     };
-    const isNews = (change: Change) =>
-      !change.before && !!change.after && isFollowed(documents, change.after['location']) && !isOld(change);
+    const isNews = (change: Change) => {
+      const { before, after } = change;
+      return !!after && (!before || !!isCorrected?.(before, after)) && isFollowed(documents, after['location']) && !isOld(change);
+    };
     documents.react(`${kind}-news`, `${kind}/{id}`, tellNews, isNews);
   }
 }

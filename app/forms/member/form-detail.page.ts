@@ -102,6 +102,8 @@ export class FormDetail {
   /** As staff made it, to begin anew. */
   private definition: FormRecord | null = null;
   private oldObject: Data | null = null;
+  /** What is corrected here, as it is stored. */
+  private sent: FormRecord | null = null;
   /** As it was before anybody typed. */
   private begun: FormRecord | null = null;
 
@@ -209,6 +211,7 @@ export class FormDetail {
       this.formObjectId.set(object ?? record?.['id'] ?? null);
       this.definition = form;
       this.oldObject = record;
+      this.sent = stored?.form ?? null;
       if (stored?.form) this.formSubmission.set({ ...stored, form: { ...stored.form, items: withHeldAnswers(stored.form.items) } });
       else this.begin();
       await this.keep();
@@ -311,11 +314,13 @@ export class FormDetail {
     let id = '';
     const stored = this.overlays.busy(async () => void (id = await this.submissions.store(filled, uid)));
     if (!(await this.feedback.saved(stored))) return;
-    if (uid) this.submissions.followUp(form, uid, id);
+    if (uid) this.submissions.followUp(form, this.sent, uid, id);
     await this.answers.forget();
     // Who saves or corrects goes on with the same one, who has sent begins anew
-    if (isSaved(form) || this.parameters()['submissionId']) this.formSubmission.update((now) => ({ ...now, id }));
-    else this.begin();
+    if (isSaved(form) || this.parameters()['submissionId']) {
+      this.sent = form;
+      this.formSubmission.update((now) => ({ ...now, id }));
+    } else this.begin();
     await this.keep();
     await this.handleUiOnSubmission(form);
   }
