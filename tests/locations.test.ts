@@ -320,4 +320,12 @@ journey('a studio closes: its people are asked about first, and what is left on 
   await sam.tap('Delete');
   await sam.see('This is your only location.');
   await sam.expectProblem(/only location/);
+
+  // A till goes back to where it stood
+  await documents.write([place('como', 'Como')]);
+  await phone.tap('OK');
+  await phone.see('Como');
+  await phone.tap('Submit');
+  await phone.see('Transaction Complete');
+  await until(() => documents.query({ collection: 'orders', where: [], order: [] })[0]?.['location'] === 'como');
 });

@@ -40,11 +40,11 @@ export class LocationService {
   readonly ofNewcomers = computed(() => locationToSet(this.locations(), this.first()) ?? this.first());
 
   private readonly keptWorkplace = signal(localStorage.getItem(workplaceKey));
-  /** Where staff work on this device, whoever of them signs in. `AuthService` asks it before their account, and never for members. */
-  readonly workplace = computed(() => {
-    const kept = this.keptWorkplace();
-    return this.standing(kept) === kept ? kept : null;
-  });
+  /**
+   * Where staff work on this device, whoever of them signs in. `AuthService` asks it before their account, and never for members. While
+   * the location is deleted, that is the default one: it may be brought back.
+   */
+  readonly workplace = computed(() => this.keptWorkplace() && this.standing(this.keptWorkplace()));
 
   constructor() {
     // Its tabs work at one place

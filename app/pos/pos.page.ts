@@ -190,10 +190,12 @@ export class PosPage {
   });
 
   constructor() {
-    // From its first opening on, a till stays where it is, wherever its staff go with their phones
-    effect(() => {
+    // Once open, a till stays where it is, wherever its staff go with their phones
+    const opened = effect(() => {
       const here = this.auth.knownLocation();
-      if (here) this.locations.workAt(here);
+      if (!here) return;
+      opened.destroy();
+      this.locations.workAt(here);
     });
     const query = pageQuery();
     effect(() => {
