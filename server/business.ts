@@ -145,10 +145,11 @@ export interface Files {
   save(file: { path: string; type: string; bytes: Uint8Array }): Promise<{ url: string }>;
   /** Makes those files in this folder the business's that records of others name. */
   keepNamed(folder: string): Promise<void>;
-  /** From now on this file goes with the last record that names it, whenever `deleteReleased` looks. False where it doesn't lie in this folder. */
-  release(url: string, folder: string): Promise<boolean>;
+  /** From now on this file goes with the last record that names it, if it lies in this folder. */
+  release(url: string, folder: string): Promise<void>;
   /** The same for those of members that have no medium any more, up to the `last` that there was before the update. */
   releaseEarlier(last: number): Promise<void>;
+  /** To be called each day: it deletes what no record has named for a month. */
   deleteReleased(): Promise<void>;
   /** Everything in a folder of keys, as "users/ab12". */
   deleteUnder(folder: string): Promise<void>;

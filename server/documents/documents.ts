@@ -44,6 +44,7 @@ export function openDocuments(
   const documents = new Store(db, commits, clock, storage, queryWorker, 'business');
   const maker = new Store(db, commits, clock, storage, queryWorker, 'maker');
   const stores = [documents, maker];
+  documents.neighbours.push(maker);
   return {
     documents,
     maker,
@@ -68,6 +69,8 @@ export function openDocuments(
 
 export class Store implements Documents {
   readonly reactions: Reactions;
+  /** Others in the same file, whose records can name the same files. */
+  readonly neighbours: Store[] = [];
   private readonly db: DatabaseSync;
   private readonly name: DatabaseName;
   /** Null for a database in memory. */
@@ -151,13 +154,14 @@ export class Store implements Documents {
     const follow = (changes: Changed[]) => {
       for (const { collection, after } of changes) if (after) noteFiles(meanwhile, files, collection, after.text);
     };
-    this.followers.push(follow);
+    const stores = [this, ...this.neighbours];
+    for (const { followers } of stores) followers.push(follow);
     try {
       const { own, others } = await this.queryWorker.findFileNames({ who, files }).answer;
       this.commit();
       return { own: own.union(meanwhile.own), others: others.union(meanwhile.others) };
     } finally {
-      this.followers.splice(this.followers.indexOf(follow), 1);
+      for (const { followers } of stores) followers.splice(followers.indexOf(follow), 1);
     }
   }
 

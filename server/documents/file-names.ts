@@ -15,16 +15,19 @@ export interface FilesNamed {
 
 /** How many rows are looked at in one go. */
 const atOnce = 1000;
-/** Also inside another address. */
-const address = /files(?:\/|%2f)([\w-]{32})/gi;
+const tokenLength = 32;
+/** Inside other addresses, scripts and texts, what stands before a token may be encoded so that it looks like a part of it. */
+const words = new RegExp(`[\\w-]{${tokenLength},}`, 'g');
 
 export const noFiles = (): FilesNamed => ({ own: new Set(), others: new Set() });
 
 export function noteFiles({ own, others }: FilesNamed, files: SoughtFiles, collection: string, text: string) {
-  for (const [, token] of text.matchAll(address)) {
-    const folder = files.get(token!);
-    if (folder !== undefined) (`${collection}/`.startsWith(`${folder}/`) ? own : others).add(token!);
-  }
+  for (const [word] of text.matchAll(words))
+    for (let at = 0; at <= word.length - tokenLength; at++) {
+      const token = word.slice(at, at + tokenLength);
+      const folder = files.get(token);
+      if (folder !== undefined) (`${collection}/`.startsWith(`${folder}/`) ? own : others).add(token);
+    }
 }
 
 /** Yields after each part. */

@@ -15,7 +15,7 @@ import { FileStore, type StoredFile } from './store.ts';
 /** An upload ends after so many milliseconds without data. */
 const longestSilence = 60_000;
 
-type Parts = Pick<Business, 'settings' | 'url' | 'db' | 'http' | 'documents' | 'maker' | 'accounts'>;
+type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents' | 'maker' | 'accounts'>;
 
 export function createFiles(business: Parts): Files {
   const { settings, http, documents } = business;

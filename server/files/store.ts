@@ -18,7 +18,7 @@ export interface StoredFile {
   type: string;
 }
 
-type Parts = Pick<Business, 'settings' | 'db' | 'documents' | 'maker'>;
+type Parts = Pick<Business, 'settings' | 'clock' | 'db' | 'documents' | 'maker'>;
 
 interface Named {
   token: string;
@@ -28,11 +28,20 @@ interface Named {
   /** Whether records of its owner name it, or any others. */
   own: boolean;
   others: boolean;
+  /** Since when no record has named it, as far as anybody has looked. */
+  unnamed: number | null;
 }
 
 const unfinished = '.part';
 /** Where files of members and staff lie that have become the business's. They go with the last record that names them. */
 const kept = 'kept/';
+/** So many files are changed in one go. */
+const atOnce = 500;
+/**
+ * So many milliseconds a file stays that no record names. Its address may still be in a page that somebody is editing, on a phone without a
+ * connection or in a mail, and come back with "Revert".
+ */
+const grace = 30 * 24 * 60 * 60 * 1000;
 
 export class FileStore {
   readonly folder: string;
@@ -64,9 +73,10 @@ export class FileStore {
         .some(({ name }) => name === column);
     for (const column of ['size', 'released'])
       if (!has(column)) db.exec(`ALTER TABLE files ADD COLUMN ${column} INTEGER NOT NULL DEFAULT 0`);
-    const isNew = !db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'file_storage'").get();
+    if (!has('unnamed')) db.exec('ALTER TABLE files ADD COLUMN unnamed INTEGER');
     this.storage = new Storage(db, settings.memberStorage, 'file_storage');
-    if (isNew && has('payer')) this.#countApart();
+    const countsWithRecords = "SELECT 1 FROM sqlite_schema WHERE name = 'files_removed' AND instr(sql, 'UPDATE storage ')";
+    if (db.prepare(countsWithRecords).get()) this.#countApart();
     this.storage.count('files', (row) => `${row}.size + octet_length(${row}.path)`);
     db.exec('CREATE INDEX IF NOT EXISTS files_by_payer ON files (payer) WHERE payer IS NOT NULL');
     this.#tidy();
@@ -84,6 +94,7 @@ export class FileStore {
       await rename(place + unfinished, place);
       const insert = this.#db.prepare('INSERT INTO files (path, token, type, size, payer) VALUES (?, ?, ?, ?, ?)');
       await this.#business.documents.write([], () => {
+        this.#db.prepare('UPDATE files SET released = 0, unnamed = NULL WHERE path = ?').run(path);
         insert.run(path, token, file.type, written.bytesWritten, payer);
         this.storage.add(payer, written.bytesWritten + Buffer.byteLength(path));
       });
@@ -106,79 +117,108 @@ export class FileStore {
     await this.#discard('DELETE FROM files WHERE path = ? RETURNING token', path);
   }
 
-  /** False where there is no such file in this folder. */
-  async release(token: string, folder: string): Promise<boolean> {
+  async release(token: string, folder: string): Promise<void> {
     const file = this.find(token);
-    if (!file?.path.startsWith(folder)) return false;
-    const release = this.#db.prepare('UPDATE files SET released = 1 WHERE path = ?');
-    await this.#business.documents.write([], () => void release.run(file.path));
-    return true;
+    if (!file?.path.startsWith(folder)) return;
+    await this.#run('UPDATE files SET released = 1 WHERE path = ?', file.path);
   }
 
   /** Up to version 6.1, files stayed when their medium was deleted. Later ones than the `last` may not have theirs yet. */
   async releaseEarlier(last: number): Promise<void> {
+    // What staff have uploaded counts for nobody, and may be shown elsewhere
     const files = this.#db.prepare(
-      "SELECT id, token, path FROM files WHERE id > ? AND id <= ? AND path GLOB 'users/*/media/*' ORDER BY id LIMIT 100",
+      `SELECT id, token, path FROM files
+        WHERE id > ? AND id <= ? AND payer IS NOT NULL AND path GLOB 'users/*/media/*' ORDER BY id LIMIT 100`,
     );
     const medium = this.#db.prepare('SELECT 1 FROM documents WHERE collection = ? AND instr(data, ?) > 0 LIMIT 1');
     for (let from = 0; ;) {
       const next = files.all(from, last) as { id: number; token: string; path: string }[];
       if (!next.length) return;
       from = next.at(-1)!.id;
-      const lost: string[] = [];
-      await inBatches(next, ({ token, path }) => {
-        if (!medium.get(path.split('/', 3).join('/'), token)) lost.push(token);
+      const lost: typeof next = [];
+      await inBatches(next, (file) => {
+        if (!medium.get(file.path.split('/', 3).join('/'), file.token)) lost.push(file);
       });
-      for (const token of lost) await this.release(token, 'users/');
+      await this.#change('UPDATE files SET released = 1 WHERE path IN (SELECT value FROM json_each(?))', lost);
     }
   }
 
   async deleteReleased(): Promise<void> {
-    await this.#deleteUnnamed(await this.#whoNames(`released OR path GLOB '${kept}*'`));
+    const { found, last } = await this.#whoNames(`released OR path GLOB '${kept}*'`);
+    const now = this.#business.clock.now().getTime();
+    const [named, unnamed] = [found.filter(isNamed), found.filter((file) => !isNamed(file))];
+    await this.#change(
+      'UPDATE files SET unnamed = NULL WHERE path IN (SELECT value FROM json_each(?))',
+      named.filter((file) => file.unnamed !== null),
+    );
+    await this.#change(
+      `UPDATE files SET unnamed = ${now} WHERE path IN (SELECT value FROM json_each(?))`,
+      unnamed.filter((file) => file.unnamed === null),
+    );
+    await this.#deleteUnchanged(
+      unnamed.filter((file) => file.unnamed !== null && file.unnamed <= now - grace),
+      last,
+    );
   }
 
   /** Makes those files in this folder the business's that records of others name. */
   async keepNamed(folder: string): Promise<void> {
     const name = withoutSlashes(folder);
-    const found = await this.#whoNames('path >= ? AND path < ?', [`${name}/`, `${name}0`]);
+    const { found } = await this.#whoNames('path >= ? AND path < ?', [`${name}/`, `${name}0`]);
     await this.keep(
       found.filter(({ others }) => others).map(({ token }) => token),
       folder,
     );
   }
 
-  /** Looks again at what counts for somebody. What they have sent to others doesn't any more if it `isPaidFor`. */
+  /**
+   * Looks again at what counts for somebody. Media that they have deleted go at once. What they have sent to others doesn't count any more if
+   * it `isPaidFor`, or if those have deleted it.
+   */
   async makeRoom(payer: string, isPaidFor: boolean): Promise<void> {
-    const found = await this.#whoNames('id IN (SELECT id FROM files WHERE payer = ? ORDER BY size DESC LIMIT 5000)', [payer], payer);
-    await this.#deleteUnnamed(found);
-    if (!isPaidFor) return;
-    const sent = found.filter(({ others }) => others).map(({ path }) => path);
-    const free = this.#db.prepare('UPDATE files SET payer = NULL WHERE path IN (SELECT value FROM json_each(?))');
-    await this.#business.documents.write([], () => void free.run(JSON.stringify(sent)));
+    const condition = 'id IN (SELECT id FROM files WHERE payer = ? ORDER BY size DESC LIMIT 5000)';
+    const { found, last } = await this.#whoNames(condition, [payer], payer);
+    const isSent = ({ path }: Named) => path.startsWith(kept);
+    await this.#deleteUnchanged(
+      found.filter((file) => file.released && !isSent(file) && !isNamed(file)),
+      last,
+    );
+    await this.#change(
+      'UPDATE files SET payer = NULL WHERE path IN (SELECT value FROM json_each(?))',
+      found.filter((file) => (file.others ? isPaidFor : isSent(file) && !file.own)),
+    );
   }
 
-  async #whoNames(condition: string, values: string[] = [], who = 'files'): Promise<Named[]> {
-    const which = `SELECT token, path, released FROM files WHERE path IN (SELECT path FROM files WHERE ${condition})`;
-    const rows = this.#db.prepare(which).all(...values) as Pick<Named, 'token' | 'path' | 'released'>[];
-    if (!rows.length) return [];
+  /** `last` is the newest file that there was when the search began. */
+  async #whoNames(condition: string, values: string[] = [], who = 'files'): Promise<{ found: Named[]; last: number }> {
+    const last = Number(this.#db.prepare('SELECT max(id) AS last FROM files').get()!['last']);
+    const which = `SELECT token, path, released, unnamed FROM files WHERE path IN (SELECT path FROM files WHERE ${condition})`;
+    const rows = this.#db.prepare(which).all(...values) as Pick<Named, 'token' | 'path' | 'released' | 'unnamed'>[];
+    if (!rows.length) return { found: [], last };
     const owner = (path: string) => /^users\/[^/]+/.exec(path)?.[0] ?? 'files';
     const { own, others } = await this.#business.documents.findFileNames(new Map(rows.map(({ token, path }) => [token, owner(path)])), who);
     // A replaced file has several addresses
-    return [...Map.groupBy(rows, ({ path }) => path)].map(([path, its]) => ({
+    const found = [...Map.groupBy(rows, ({ path }) => path)].map(([path, its]) => ({
       token: its[0]!.token,
       path,
       released: Math.max(...its.map(({ released }) => released)),
+      unnamed: its[0]!.unnamed,
       own: its.some(({ token }) => own.has(token)),
       others: its.some(({ token }) => others.has(token)),
     }));
+    return { found, last };
   }
 
-  async #deleteUnnamed(found: readonly Named[]) {
-    const gone = found
-      .filter(({ path, released, own, others }) => (released || path.startsWith(kept)) && !own && !others)
-      .map(({ path }) => path);
-    if (gone.length)
-      await this.#discard('DELETE FROM files WHERE path IN (SELECT value FROM json_each(?)) RETURNING token', JSON.stringify(gone));
+  /** In parts, between which others are answered. */
+  async #change(sql: string, files: readonly Pick<Named, 'path'>[], run = (paths: string) => this.#run(sql, paths)) {
+    for (let at = 0; at < files.length; at += atOnce) await run(JSON.stringify(files.slice(at, at + atOnce).map(({ path }) => path)));
+  }
+
+  /** Without those that were replaced since the search began. */
+  async #deleteUnchanged(files: readonly Named[], last: number) {
+    const isReplaced = `EXISTS (SELECT 1 FROM files AS newer WHERE newer.path = files.path AND newer.id > ${last})`;
+    const sql = `DELETE FROM files WHERE path IN (SELECT value FROM json_each(?)) AND NOT ${isReplaced} RETURNING token`;
+    await this.#change(sql, files, (paths) => this.#discard(sql, paths));
   }
 
   /** Up to version 6.1, files counted together with records. */
@@ -187,6 +227,7 @@ export class FileStore {
       this.#db.exec(`
         DROP TRIGGER IF EXISTS files_removed;
         DROP TRIGGER IF EXISTS files_changed;
+        DELETE FROM file_storage;
         INSERT INTO file_storage SELECT payer, sum(size + octet_length(path) + 200) FROM files WHERE payer IS NOT NULL GROUP BY payer;
         UPDATE storage SET bytes = bytes - (SELECT bytes FROM file_storage AS files WHERE files.uid = storage.uid)
           WHERE uid IN (SELECT uid FROM file_storage);`),
@@ -226,6 +267,10 @@ export class FileStore {
     if (this.#business.settings.dataDir === null) rmSync(this.folder, { recursive: true, force: true });
   }
 
+  async #run(sql: string, ...values: string[]) {
+    await this.#business.documents.write([], () => void this.#db.prepare(sql).run(...values));
+  }
+
   async #discard(sql: string, ...values: string[]) {
     let gone: { token: string }[] = [];
     await this.#business.documents.write([], () => (gone = this.#db.prepare(sql).all(...values) as typeof gone));
@@ -242,6 +287,8 @@ export class FileStore {
     }
   }
 }
+
+const isNamed = ({ own, others }: Named) => own || others;
 
 /** Detects the file's type from its content. Sound-only files look like videos, so there the sender's type counts. */
 async function knownType(file: string, sent: string): Promise<string> {

@@ -83,7 +83,7 @@ export const releases: Release[] = [
       {
         name: 'Deleted media are gone',
         announcementNotes:
-          'A file that you delete under Media is deleted for good once nothing in your app shows it. If you use its address elsewhere, as on your website, keep it under Media.',
+          'A file that you delete under Media is deleted for good once nothing in your app has shown it for a month. If you use its address elsewhere, as on your website, keep it under Media.',
       },
     ],
   },

@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict';
+import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
-import { setTimeout as pause } from 'node:timers/promises';
 import { newMedia } from '#domain/media';
 import { type Person, put, testBusiness } from '../../tests/business.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
 
 /** On disk, where another thread looks for what records name. */
 async function onDisk(context: TestContext, memberStorage?: number, dataDir = mkdtempSync(join(tmpdir(), 'media-'))) {
@@ -30,18 +31,22 @@ async function onDisk(context: TestContext, memberStorage?: number, dataDir = mk
     return url;
   }
   const isThere = async (url: string) => (await fetch(url, { method: 'HEAD' })).status === 200;
-  const isGone = async (url: string) => {
-    for (let tries = 0; tries < 200 && (await isThere(url)); tries++) await pause(10);
-    return !(await isThere(url));
-  };
-  return { business, dataDir, write, remove, send, upload, isThere, isGone, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
+  /** Lets time pass, with the look for files that comes each day. */
+  async function wait(days: number) {
+    for (const part of [1, days - 1]) {
+      await allDone(business);
+      business.clock.move({ days: part });
+      await allDone(business);
+    }
+  }
+  return { business, dataDir, write, remove, send, upload, isThere, wait, [Symbol.asyncDispose]: () => business[Symbol.asyncDispose]() };
 }
 
-test('a file goes with its medium, or else with the last record that shows it', async (context) => {
+test('a file goes a month after its medium, or else after the last record that shows it', async (context) => {
   await using its = await onDisk(context);
-  const { business, write, remove, isThere, isGone } = its;
+  const { business, write, remove, isThere } = its;
   const anna = await business.member();
-  const [alone, shown] = [await its.upload(anna, 'alone'), await its.upload(anna, 'shown')];
+  const [alone, shown, late] = [await its.upload(anna, 'alone'), await its.upload(anna, 'shown'), await its.upload(anna, 'late')];
   const { url: logo } = await business.files.save({ path: 'media/logo', type: 'image/png', bytes: new Uint8Array(1) });
   await write('media/logo', { ...newMedia(), url: logo });
   await write('notes/a', { html: `<a href="/page?image=${encodeURIComponent(shown)}">Look</a>` });
@@ -51,13 +56,57 @@ test('a file goes with its medium, or else with the last record that shows it', 
   await write(`users/${anna.uid}/media/flyer`, { url: flyer });
 
   for (const path of ['media/logo', `users/${anna.uid}/media/flyer`]) await remove(path);
-  for (const name of ['shown', 'alone']) await remove(`users/${anna.uid}/media/${name}`);
-  assert.ok(await isGone(alone));
-  assert.deepEqual([await isThere(shown), await isThere(logo)], [true, true]);
+  for (const name of ['shown', 'alone', 'late']) await remove(`users/${anna.uid}/media/${name}`);
+  await its.wait(20);
+  assert.ok(await isThere(alone));
+  await write('pages/a', { image: late });
+  await its.wait(15);
+  assert.deepEqual([await isThere(alone), await isThere(shown), await isThere(late)], [false, true, true]);
   await remove('notes/a');
-  business.clock.move({ days: 1 });
-  assert.ok(await isGone(shown));
+  await its.wait(20);
+  assert.ok(await isThere(shown), 'the month begins when nothing shows it any more');
+  await its.wait(15);
+  assert.ok(!(await isThere(shown)));
   assert.deepEqual([await isThere(logo), await isThere(flyer)], [true, true], 'shown, and not hers');
+});
+
+test('files are found wherever their addresses stand, also in what is stored meanwhile', async (context) => {
+  await using its = await onDisk(context);
+  const { documents, maker } = its.business;
+  const token = () => randomBytes(24).toString('base64url');
+  const address = (name: string) => `https://earlier.example/files/${name}`;
+  const twice = (text: string) => encodeURIComponent(encodeURIComponent(text));
+  const ways: ((name: string) => unknown)[] = [
+    address,
+    (name) => `${address(name)}?size=small#top`,
+    (name) => encodeURIComponent(address(name)),
+    (name) => twice(address(name)),
+    (name) => JSON.stringify({ image: address(name) }),
+    (name) => JSON.stringify({ image: address(name) }).replaceAll('/', '\\/'),
+    (name) => JSON.stringify({ image: address(name) }).replaceAll('/', '\\u002f'),
+    (name) => `<img src="${address(name).replaceAll('/', '&#x2F;')}">`,
+    (name) => [{ images: { [address(name)]: 'a cut' } }],
+  ];
+  const names = ways.map(token);
+  for (const [at, way] of ways.entries()) await its.write(`pages/p${at}`, { content: way(names[at]!) });
+  const filler = 'files '.repeat(2000);
+  for (let part = 0; part < 20; part++) await documents.write(names.map((_, at) => put(`notes/${part}-${at}`, { filler })));
+
+  const later = Array.from({ length: 2000 }, token);
+  let isFound = false;
+  const search = documents.findFileNames(new Map([...names, ...later].map((name) => [name, 'users/anna']))).finally(() => (isFound = true));
+  const stored: string[] = [];
+  for (const name of later) {
+    const into = stored.length % 2 ? documents : maker;
+    await into.write([put(`notes/${name}`, { image: address(name) })]);
+    if (isFound) break;
+    stored.push(name);
+  }
+  const { others } = await search;
+  assert.deepEqual(
+    [...names, ...stored].filter((name) => !others.has(name)),
+    [],
+  );
 });
 
 test('who has filled their room can go on booking, deletes something, or has paid for what was sent to the business', async (context) => {
@@ -96,7 +145,7 @@ test('what staff have put into records of others stays when they are dismissed o
     const isDismissed = person === sam;
     if (isDismissed) {
       await remove(`users/${sam.uid}/groups/staff`);
-      await business.documents.settled();
+      await allDone(business);
       assert.equal((await its.send(sam, shown)).status, 403, 'nobody swaps it from home');
       assert.equal((await its.send(sam, own)).status, 200);
     }
@@ -120,8 +169,11 @@ test('a business from before gets the same after its update', async (context) =>
     DROP TRIGGER files_removed;
     DROP TRIGGER files_changed;
     INSERT INTO storage SELECT * FROM file_storage WHERE true ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
-    DROP TABLE file_storage;
+    DELETE FROM file_storage;
+    CREATE TRIGGER files_removed AFTER DELETE ON files WHEN old.payer IS NOT NULL BEGIN
+      UPDATE storage SET bytes = bytes - (old.size + octet_length(old.path) + 200) WHERE uid = old.payer; END;
     ALTER TABLE files DROP COLUMN released;
+    ALTER TABLE files DROP COLUMN unnamed;
     DELETE FROM documents_reactions;
     DELETE FROM jobs;
     DELETE FROM seeded WHERE name LIKE 'media:%'`);
@@ -136,8 +188,10 @@ test('a business from before gets the same after its update', async (context) =>
     .set({ uid: anna.uid, text: 'x'.repeat(50_000) });
   assert.equal((await after.send(anna, `users/${anna.uid}/media/more`, 30_000)).status, 413);
   business.clock.move({ hours: 1 });
-  assert.ok(await after.isGone(here(left)));
+  await allDone(business);
+  assert.ok(await after.isThere(here(left)));
   assert.equal((await after.send(anna, `users/${anna.uid}/media/more`, 30_000)).status, 200);
+  assert.ok(!(await after.isThere(here(left))));
   assert.ok(await after.isThere(here(kept)));
   assert.equal((await after.send(sam, here(shown))).status, 403);
 });

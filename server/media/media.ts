@@ -3,8 +3,8 @@ import type { Business } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
 import { singleFlight } from '../single-flight.ts';
 
-const unnamed = 'files that no record names';
 const earlier = 'files of media that were deleted before';
+const left = 'files of a colleague who has left';
 const dismissed = 'files of staff who were dismissed before';
 const hour = 60 * 60 * 1000;
 
@@ -14,28 +14,20 @@ export async function addMedia(business: Business) {
   await keepFilesOfStaff(business);
 }
 
-/** A file goes with its medium, or later, with the last page, form or message that shows it. */
+/** A file goes a month after its medium, or after the last page, form or message that has shown it. Its owner's room is free at once. */
 async function deleteWithMedia(business: Business) {
   const { clock, db, documents, files, jobs } = business;
-  await jobs.daily(unnamed, () => files.deleteReleased());
-  const look = () => jobs.schedule({ kind: unnamed, key: '', at: clock.now() });
+  await jobs.daily('files that no record names', () => files.deleteReleased());
   for (const pattern of ['media/{id}', 'users/{uid}/media/{id}'])
     documents.react(
       `file of ${pattern}`,
       pattern,
-      async ({ params, before }) => {
-        // Members can name any file
-        const isReleased = await files.release(String(before!['url']), params['uid'] ? `users/${params['uid']}/` : '');
-        if (isReleased) await look();
-      },
+      // Members can name any file
+      ({ params, before }) => files.release(String(before!['url']), params['uid'] ? `users/${params['uid']}/` : ''),
       ({ before, after }) => !after && !!before?.['url'],
     );
 
-  // Media of members only: what staff have uploaded may be shown elsewhere, and counts for nobody
-  jobs.handle(earlier, async ({ last }) => {
-    await files.releaseEarlier(Number(last));
-    await look();
-  });
+  jobs.handle(earlier, ({ last }) => files.releaseEarlier(Number(last)));
   await changeDataOnce(business, 'media:deleted before', () => {
     const last = db.prepare('SELECT max(id) AS last FROM files').get()!['last'] ?? 0;
     // What was uploaded just now gets its record yet
@@ -45,7 +37,7 @@ async function deleteWithMedia(business: Business) {
 
 /** What staff have put into records of others is the business's, as soon as they have no role any more. */
 async function keepFilesOfStaff(business: Business) {
-  const { accounts, clock, documents, files, jobs } = business;
+  const { accounts, clock, db, documents, files, jobs } = business;
   const once = singleFlight<void>();
   const leaving = new Set<string>();
   const keep = (uid: string) =>
@@ -54,18 +46,21 @@ async function keepFilesOfStaff(business: Business) {
       leaving.delete(uid);
     });
 
+  jobs.handle(left, ({ uid }) => keep(uid));
   documents.react(
     'files of a dismissed colleague',
     roles,
-    ({ params }) => keep(params['uid']!),
+    ({ params: { uid } }) => jobs.schedule({ kind: left, key: uid!, at: clock.now(), data: { uid } }),
     (change) => {
       const hasLeft = losesLastRole(accounts, change);
       if (hasLeft) leaving.add(change.params['uid']!);
       return hasLeft;
     },
   );
+  // Also after a restart in between
+  const isAwaited = db.prepare('SELECT 1 FROM jobs WHERE (kind = ? AND key = ?) OR kind = ?');
   accounts.beforeDelete(async (uid) => {
-    if (leaving.has(uid) || accounts.rolesOf(uid).length) await keep(uid);
+    if (leaving.has(uid) || accounts.rolesOf(uid).length || isAwaited.get(left, uid, dismissed)) await keep(uid);
   });
 
   // Who has been on the staff stands in the history of changes
