@@ -75,6 +75,12 @@ journey('staff name the steps, and take a form that arrives through them into th
   );
   await sam.tap('Back');
   await sam.see('None');
+
+  await documents.write([{ type: 'delete', path: member }]);
+  await sam.open('#/reports/forms');
+  await sam.tap('Search');
+  await sam.tap('anna bell');
+  await sam.see('My left knee');
 });
 
 journey('staff archive what they have filtered, also what its member has deleted', async (start) => {

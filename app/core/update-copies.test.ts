@@ -89,6 +89,27 @@ test('staff follow a record of which they have the id alone, and one without a m
   for (const { stop } of followed) stop();
 });
 
+test('staff read a form as they have received it, whatever its member makes of the own copy', async () => {
+  const { business, anna, asSam } = await studio();
+  await using _ = business;
+  const [queue, archive, own] = ['formSubmissions/f', 'formSubmissionArchive/f', `users/${anna.uid}/forms/f`] as const;
+  const put = (path: string, says: string | null) =>
+    business.documents.write([says === null ? { type: 'delete', path } : { type: 'set', path, data: { uid: anna.uid, name: says } }]);
+  const first = async (archived = false) => {
+    const { promise, resolve } = Promise.withResolvers<unknown>();
+    const stop = followCopies(asSam, 'formSubmissions', { id: 'f', uid: anna.uid, archived }).follow((record) => resolve(record?.['name']));
+    return promise.finally(stop);
+  };
+  await put(own, 'hers');
+  assert.deepEqual([await first(), await first(true)], ['hers', 'hers']);
+  await put(archive, 'signed');
+  assert.deepEqual([await first(), await first(true)], ['signed', 'signed']);
+  await put(queue, 'corrected');
+  assert.deepEqual([await first(), await first(true)], ['corrected', 'signed'], 'who comes from the archive reads that one');
+  for (const path of [queue, own]) await put(path, null);
+  assert.equal(await first(), 'signed', 'also when she has left');
+});
+
 test('staff finish what somebody has left who is gone', async () => {
   const { business, anna, asSam, asMia, booking, copies } = await studio();
   await using _ = business;

@@ -90,37 +90,51 @@ async function read(transaction: Transaction, path: string | null, asked?: typeo
 }
 
 /**
- * For the pages that show one: the copy that staff work with and, once that is archived, the member's. Where there is none that they may
- * read, it stays as they saw it last.
+ * For the pages that show one: the copy that staff work with and, once that is archived, the member's. Of a form, which its member may
+ * have changed since, it is the archived one; who comes from the archive sees that one in any case. Where there is none that they may read,
+ * it stays as they saw it last.
  */
-export function followCopies<T extends Data = Data>(database: Database, kind: Copied, record: Owned): Followable<T | null> {
-  const current = database.doc<T>(copiesOf(kind, record).business);
+export function followCopies<T extends Data = Data>(
+  database: Database,
+  kind: Copied,
+  record: Owned & { archived?: unknown },
+): Followable<T | null> {
+  const placesOf = (known: Data | null) => {
+    // a link had the id alone
+    const { business, member, archive } = copiesOf(kind, { uid: record.uid, ...known, id: record.id });
+    if (kind !== 'formSubmissions') return [business, member ?? archive];
+    return record.archived ? [archive, business, member] : [business, archive, member];
+  };
+  const first = database.doc<T>(placesOf(null)[0]!);
   return {
-    key: `${current.key} ${record.uid}`,
-    subject: current.subject,
+    key: `${first.key} ${record.uid}`,
+    subject: first.subject,
     follow(next, failed) {
       let last: T | null = null;
-      let stopOther: Stop | null = null;
-      const followOther = (): Stop => {
-        // a link had the id alone
-        const { member, archive } = copiesOf(kind, { uid: record.uid, ...last, id: record.id });
-        const path = member ?? archive;
-        const tell = (stored: T | null) => next(stored ?? (last && { ...last, archived: true }));
-        if (path) return database.doc<T>(path).follow(tell, (error) => (isDenied(error) ? tell(null) : failed?.(error)));
-        tell(null);
-        return () => undefined;
+      const followFrom = (at: number): Stop => {
+        const path = placesOf(last)[at];
+        if (!path) {
+          next(last && { ...last, archived: true });
+          return () => undefined;
+        }
+        let stopOther: Stop | null = null;
+        const followOther = () => void (stopOther ??= followFrom(at + 1));
+        const stop = database.doc<T>(path).follow(
+          (stored) => {
+            if (!stored) return followOther();
+            stopOther?.();
+            stopOther = null;
+            last = stored;
+            next(stored);
+          },
+          (error) => (at && isDenied(error) ? followOther() : failed?.(error)),
+        );
+        return () => {
+          stop();
+          stopOther?.();
+        };
       };
-      const stop = current.follow((stored) => {
-        if (!stored) return void (stopOther ??= followOther());
-        stopOther?.();
-        stopOther = null;
-        last = stored;
-        next(stored);
-      }, failed);
-      return () => {
-        stop();
-        stopOther?.();
-      };
+      return followFrom(0);
     },
   };
 }

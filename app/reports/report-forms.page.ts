@@ -1,6 +1,8 @@
-import { Component, computed } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { dateWriter } from '../core/dates';
+import { UserDetailService } from '../core/user-detail.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { RowsInViewComponent } from '../kit/rows-in-view.component';
 import { ReportPageComponent } from './report-page.component';
@@ -22,11 +24,13 @@ import { report } from './report';
         <app-rows-in-view class="list" [items]="formSubmissions()" [height]="104">
           <ng-template let-one>
             <app-list-row
+              opens
               class="pictures"
               icon="person"
               [image]="one.profileImage"
-              [heading]="one.name + ' - ' + one.email"
-              [line]="one.form?.name + ' - ' + one.status"
+              [heading]="joined(one.name, one.email) || 'Guest'"
+              [line]="joined(one.form?.name, one.status)"
+              (press)="open(one)"
             >
               <p>{{ date(one.submissionTime) }}</p>
             </app-list-row>
@@ -40,6 +44,15 @@ import { report } from './report';
 })
 export class ReportFormsPage {
   protected readonly date = dateWriter();
+  private readonly details = inject(UserDetailService);
+  private readonly router = inject(Router);
   protected readonly report = report({ forms: { collection: 'formSubmissionArchive', date: 'submissionTime', follow: true } });
   protected readonly formSubmissions = computed(() => this.report.found<FormSubmissionRecord>('forms'));
+  protected readonly joined = (...parts: unknown[]) => parts.filter(Boolean).join(' - ');
+
+  /** What a guest has sent, or somebody who has left, is reached from here alone. */
+  protected open(submission: FormSubmissionRecord) {
+    this.details.selectedFormSubmission.set(submission);
+    return this.router.navigateByUrl('/form-review/form-submission-detail-staff');
+  }
 }
