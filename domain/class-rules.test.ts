@@ -254,7 +254,7 @@ test('a class that another one is merged into keeps its dates and rules, and get
   const own = [date('both', 3, 'shared'), date('empty', 7, 'target')];
   const others = [date('both', 3, 'shared'), date('new', 2, 'merged')];
   const together = (target: Partial<BookableRecord> = {}, merged: Partial<BookableRecord> = {}) =>
-    classInPlaceOf(yoga('merged', others, merged), yoga('target', own, target));
+    classInPlaceOf(yoga('merged', others, merged), yoga('target', own, target), 'merged');
 
   const { recurringOptions, recurranceConfigs, bookableItemFilters, disabled } = together();
   assert.deepEqual(recurringOptions.bookableItems, [others[1], ...own]);
@@ -288,14 +288,14 @@ test('a duplicate that is merged back shows each date once, and who has booked a
     ];
   };
   const [original, twin] = [yoga('yoga', mondays, laterOn('a')), yoga('twin', mondays, laterOn('b'))];
-  const merged = { ...original, ...classInPlaceOf(twin, original) };
+  const merged = { ...original, ...classInPlaceOf({ ...twin, id: 'yoga' }, original, 'twin') };
   assert.deepEqual(merged.recurringOptions.bookableItems, original.recurringOptions.bookableItems);
   const newest = twin.recurringOptions.bookableItems.at(-1)!;
   assert.equal(dateAfterMerge(merged, 'twin', newest), original.recurringOptions.bookableItems.at(-1)!.id);
 
   const evenings = rule([1], { startTime: '20:0' });
   const moved = withRule(first, { rule: evenings, before: mondays }, 'reconcile', zone, now, () => 'new');
-  const both = { ...original, ...classInPlaceOf(yoga('late', evenings, moved), original) };
+  const both = { ...original, ...classInPlaceOf(yoga('yoga', evenings, moved), original, 'late') };
   const { recurranceConfigs, recurringOptions } = both;
   assert.deepEqual(recurranceConfigs.map(({ startTime }) => startTime), ['18:0', '20:0']); // prettier-ignore
   const ids = new Set(recurringOptions.bookableItems.map(({ id }) => id));

@@ -82,14 +82,14 @@ const sameIn = (dates: readonly BookableItem[], { id, startTime, configId }: Boo
   return then.find((item) => item.id === id) ?? then.find((item) => !!configId && item.configId === configId);
 };
 
-/** Duplicates have ids of their original. */
+/** Duplicates have ids of their original, so what is different in the class `from` gets its own. */
 const idAfterMerge = (id: string | null | undefined, from: string) => `${id}-${from}`;
 
 /**
  * What a class keeps when staff merge another one into it: its dates and weekly rules, with those of the other one besides. If only one of
- * them is disabled, its dates stay closed, and no new ones are made.
+ * them is disabled, its dates stay closed, and no new ones are made. `from` is the id of the other one.
  */
-export function classInPlaceOf(merged: BookableRecord, target: BookableRecord) {
+export function classInPlaceOf(merged: BookableRecord, target: BookableRecord, from: string) {
   const disabled = merged.disabled && target.disabled;
   const partOf = ({ disabled: isOff, recurringOptions, recurranceConfigs }: BookableRecord, other: BookableRecord) => {
     const { bookableItems } = recurringOptions;
@@ -100,7 +100,6 @@ export function classInPlaceOf(merged: BookableRecord, target: BookableRecord) {
   const onlyOpen = (same: BookableItem | undefined) => same && { full: same.full, configId: same.configId };
   const [own, other] = [partOf(target, merged), partOf(merged, target)];
 
-  const { id: from } = merged;
   const known = new Map(own.rules.map((rule) => [rule.id, rule]));
   const isOther = (rule: BookableRule) => known.has(rule.id) && !hasSameTimes(known.get(rule.id)!, rule);
   const others = new Set(other.rules.filter(isOther).map(({ id }) => id));

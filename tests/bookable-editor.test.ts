@@ -161,12 +161,15 @@ journey('two classes are merged: everybody keeps the date that they have booked,
     return set(`bookings/${bookableItemId}`, { id: bookableItemId, uid: null, ...its });
   };
   const [early, empty, late] = [date('early', 2), date('empty', 3), date('late', 4)];
+  // A duplicate whose times were changed has the ids of its original
+  const moved = { ...date('empty', 5), name: 'moved' };
   await documents.write([
     set(`${bookableGroupsPath}/all`, { id: 'all', name: 'All', index: 0 }),
     classOf('Pilates', [early, empty]),
-    classOf('Yoga', [late]),
+    classOf('Yoga', [late, moved]),
     booking('Pilates', early),
     booking('Yoga', late),
+    booking('Yoga', moved),
   ]);
   await until(() => documents.read(`${bookablesPath}/Pilates`)!['recurringOptions'].bookableItems[0].number === 1);
   const anna = await person('member', { at: '#/bookables/Yoga/late/newbooking' });
@@ -183,12 +186,13 @@ journey('two classes are merged: everybody keeps the date that they have booked,
   await until(() => documents.read('bookings/late')!['bookableId'] === 'Pilates');
   assert.deepEqual(
     datesOf(documents.read(`${bookablesPath}/Pilates`) as BookableRecord).map(({ id }) => id),
-    ['early', 'empty', 'late'],
+    ['early', 'empty', 'late', 'empty-Yoga'],
   );
+  await until(() => documents.read('bookings/empty')!['bookableItemId'] === 'empty-Yoga');
   await anna.tap('Pay $20');
   await anna.see("This can't be booked any more.");
   await anna.expectProblem(/can't be booked any more/);
-  assert.equal(documents.query({ collection: 'bookings', where: [], order: [] }).length, 2);
+  assert.equal(documents.query({ collection: 'bookings', where: [], order: [] }).length, 3);
 
   // What is no class has no dates for them
   await documents.write([set(`${bookablesPath}/Party`, { ...newBookable(), id: 'Party', name: 'Party', type: 'event', group: 'all' })]);
@@ -197,7 +201,7 @@ journey('two classes are merged: everybody keeps the date that they have booked,
   await sam.see('Select a bookable to merge "Party" into;');
   await sam.tap('Pilates');
   await sam.tap('Merge and Delete');
-  await sam.see('2 people have booked');
+  await sam.see('3 people have booked');
   await sam.tap('Go back');
   await sam.page.getByRole('button', { name: 'Merge' }).first().click();
   await sam.tap('Pilates');

@@ -13,9 +13,9 @@ type Item = Data & { id: string };
 
 /**
  * Fields that a copy doesn't take from its original. `target` is the record that is replaced, null for a new copy. `moves`: the original
- * is deleted.
+ * is deleted. `from`: its id.
  */
-export type KeepsOwn<T = Data> = (item: T, target: T | null, moves: boolean) => Partial<T>;
+export type KeepsOwn<T = Data> = (item: T, target: T | null, moves: boolean, from: string) => Partial<T>;
 
 /** What a copy needs from elsewhere before it is stored. Its item has the copy's id by then. */
 export type MadeForCopy<T = Data> = (item: T, target: T | null, moves: boolean) => Promise<Partial<T>>;
@@ -44,7 +44,12 @@ export class MergeAssetService {
     const id = this.database.newId();
     const duplicating = async () => {
       const own = { id, [nameField]: `${item[nameField] ?? ''} [duplicate]` };
-      const duplicate = { ...copy(item), ...keeps?.(item, null, false), ...(await made?.({ ...item, ...own }, null, false)), ...own };
+      const duplicate = {
+        ...copy(item),
+        ...keeps?.(item, null, false, item.id),
+        ...(await made?.({ ...item, ...own }, null, false)),
+        ...own,
+      };
       await this.database.doc(path + id).set(duplicate);
       return duplicate;
     };
@@ -91,7 +96,7 @@ export class MergeAssetService {
       return this.database.transaction(async (transaction) => {
         const [from, into] = await Promise.all([item, target].map(async (one) => (await transaction.get(path + one.id)) ?? one));
         const whole: Data = { ...copy(from!), ...needed, ...own, [nameField]: into![nameField] };
-        const merged: Data = { ...whole, ...keeps?.(whole, into!, moves) };
+        const merged: Data = { ...whole, ...keeps?.(whole, into!, moves, item.id) };
         if (type === 'pages') this.renewScriptIds(merged);
         // the backend gives it all that hangs on the one that goes
         if (moves) merged['mergedFrom'] = item.id;

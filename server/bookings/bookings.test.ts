@@ -264,7 +264,11 @@ test('a duplicate that is merged back weeks later has its people on the dates of
   const { id } = await store(anna, booking(anna, { bookableId: 'twin', bookableItemId: newest.id, bookableItem: { price: newest.price } }));
 
   await documents.write([
-    { type: 'set', path: `${bookablesPath}/yoga`, data: { ...twin, ...classInPlaceOf(twin, yoga), id: 'yoga', mergedFrom: 'twin' } },
+    {
+      type: 'set',
+      path: `${bookablesPath}/yoga`,
+      data: { ...twin, ...classInPlaceOf(twin, yoga, 'twin'), id: 'yoga', mergedFrom: 'twin' },
+    },
     { type: 'delete', path: `${bookablesPath}/twin` },
   ]);
   await done();

@@ -15,7 +15,8 @@ export const bookableCollections: CollectionPages<BookableGroupRecord, BookableR
   changeType: 'bookableGroups',
   saved: 'Saved Collection',
   itemType: 'bookable',
-  keeps: (bookable, target) => (bookable.type === 'recurring' && target?.type === 'recurring' ? classInPlaceOf(bookable, target) : {}),
+  keeps: (bookable, target, _moves, from) =>
+    bookable.type === 'recurring' && target?.type === 'recurring' ? classInPlaceOf(bookable, target, from) : {},
   asks() {
     const callOff = callingOff();
     return async (bookable, target) => {
