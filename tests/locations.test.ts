@@ -316,7 +316,7 @@ journey('a studio closes: its people are asked about first, and what is left on 
   // The only one stays, and nobody's booking is cancelled for that
   await sam.open(`#/location/manager/${firstLocation}`);
   await sam.tap('Delete');
-  await sam.see(/1 person has booked something at this/);
+  await sam.see(/1 person has booked something there/);
   await sam.tap('Delete');
   await sam.see('This is your only location.');
   await sam.expectProblem(/only location/);
