@@ -208,3 +208,19 @@ test('a phone number stays in the country where it was typed, whatever becomes o
   await record.update({ phone: '087 123 4567' });
   assert.equal(number(), '+353871234567');
 });
+
+test('who has gone abroad keeps the number from home when an update writes anew by what staff find people', async (context) => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'people-'));
+  context.after(() => rmSync(dataDir, { recursive: true, force: true }));
+  const path = 'users/anna';
+  const [phone, internationalPhone] = ['07400 123456', '+447400123456'];
+  {
+    await using before = await testBusiness({ dataDir });
+    await before.documents.write([put(path, { firstName: 'राम', phone, activeLocation: firstLocation })]);
+    await before.documents.write([{ type: 'merge', path, data: { internationalPhone } }]);
+    assert.equal(before.documents.read(path)!['internationalPhone'], internationalPhone);
+    before.db.exec("DELETE FROM seeded WHERE name = 'people:searchTexts in all scripts'");
+  }
+  await using after = await testBusiness({ dataDir });
+  assert.equal(after.documents.read(path)!['internationalPhone'], internationalPhone);
+});

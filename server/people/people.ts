@@ -20,8 +20,11 @@ const phonesInTurn = 100;
 
 const textIn = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
-/** Writes anew by what staff find people: all of them, or those whose numbers were dialled as at this address until now. */
-async function makeFindable({ documents }: Business, formerly?: Data) {
+/**
+ * Writes anew by what staff find people: all of them, or those whose numbers were dialled as at this address until now. With `keepNumbers`,
+ * who has gone abroad keeps the number from home.
+ */
+async function makeFindable({ documents }: Business, { formerly, keepNumbers = false }: { formerly?: Data; keepNumbers?: boolean } = {}) {
   const paths = documents.paths({ collection: 'users', where: [], order: [] });
   for (let at = 0; at < paths.length; at += 500) {
     const people = paths.slice(at, at + 500).map((path) => ({ path, record: documents.read(path)! }));
@@ -30,8 +33,9 @@ async function makeFindable({ documents }: Business, formerly?: Data) {
       (record['phone'] &&
         locationOf(documents, { location: record['activeLocation'] }) === formerly['id'] &&
         [null, internationalPhone(record['phone'], formerly['address'])].includes(record['internationalPhone'] ?? null));
+    const found = (record: Data) => foundBy(documents, record, (keepNumbers && record['internationalPhone']) || undefined);
     await documents.write(
-      people.filter(isMeant).map(({ path, record }) => ({ type: 'update', path, changes: Object.entries(foundBy(documents, record)) })),
+      people.filter(isMeant).map(({ path, record }) => ({ type: 'update', path, changes: Object.entries(found(record)) })),
     );
   }
 }
@@ -39,13 +43,14 @@ async function makeFindable({ documents }: Business, formerly?: Data) {
 /** Once for what older versions have stored, and whenever numbers are dialled otherwise at a location. */
 async function keepFindable(business: Business) {
   const { clock, documents, jobs } = business;
-  await changeDataOnce(business, 'people:searchTexts in all scripts', () => makeFindable(business));
+  await changeDataOnce(business, 'people:internationalPhone2', () => makeFindable(business));
+  await changeDataOnce(business, 'people:searchTexts in all scripts', () => makeFindable(business, { keepNumbers: true }));
   await changeDataOnce(business, 'people:emails of prospects', async () => {
     const prospects = documents.query({ collection: 'users', where: [{ field: 'noAuth', op: '==', value: true }], order: [] });
     const written = prospects.filter(({ email }) => email && email !== cleanEmail(email));
     await documents.write(written.map(({ id, email }) => ({ type: 'merge', path: `users/${id}`, data: { email: cleanEmail(email) } })));
   });
-  jobs.handle('numbers of people', ({ id, address }) => makeFindable(business, { id, address }));
+  jobs.handle('numbers of people', ({ id, address }) => makeFindable(business, { formerly: { id, address } }));
   documents.guard(`${locationsPath}/{id}`, ({ params, before, after }) => {
     const dialled = (place: Data) => [place['address']?.country ?? null, place['address']?.internationalCallingPrefix ?? null];
     if (!before || !after || compareValues(dialled(before), dialled(after)) === 0) return;
