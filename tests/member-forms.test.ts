@@ -3,7 +3,7 @@ import type { Data } from '#domain/documents';
 import { type FieldType, type FormField, type FormRecord, newField, newForm } from '#domain/forms/form';
 import { journey } from './browser.ts';
 import { put } from './business.ts';
-import { type OpenBusiness, type Person, until } from './person.ts';
+import { type OpenBusiness, Person, until } from './person.ts';
 
 const field = (name: string, type: FieldType, more: Partial<FormField> = {}): FormField => ({
   ...newField(name.toLowerCase().replace(/\W/g, '')),
@@ -250,6 +250,24 @@ journey('a form whose answer was lost is sent once, also after a reload', async 
   await anna.tap('Submit');
   await anna.see('Thank you for your submission.');
   assert.equal(all(business, 'formSubmissions').length, 1);
+});
+
+journey('a form that is filled in twice at once, for two children, is sent twice', async ({ business, person }) => {
+  await publish(business, 'health', { items: [field('Child', 'input_text')] });
+  const mia = await person('member', { at: '#/forms/health' });
+  await mia.fill('Child', 'Ana');
+  await mia.keeps('answers', 'Ana');
+  const other = new Person(await mia.page.context().newPage());
+  await other.page.goto(mia.page.url());
+  await other.see('Your answers from before are still here.');
+  await other.fill('Child', 'Anna');
+  for (const tab of [mia, other]) {
+    await tab.page.bringToFront();
+    await tab.tap('Submit');
+    await tab.see('Thank you for your submission.');
+  }
+  const sent = all(business, 'formSubmissions').flatMap(answersOf);
+  assert.deepEqual(sent.sort(), ['Ana', 'Anna']);
 });
 
 journey('what was answered about a child stays when staff call the question otherwise', async ({ business, person }) => {

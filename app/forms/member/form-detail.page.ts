@@ -88,10 +88,10 @@ export class FormDetail {
 
   protected readonly formSubmission = signal<FormSubmissionRecord>(newSubmission());
   protected readonly form = computed(() => this.formSubmission().form);
-  /** Of what is filled in here: whoever sends it again, because the answer to the first time was lost, has it once. */
-  private readonly ownId = signal(newId());
-  protected readonly answers = keptAnswers(this.formSubmission, this.ownId);
-  protected readonly limits = submissionLimits(this.formSubmission, this.uid, this.ownId);
+  /** The id under which this was sent: whoever sends it again, because the answer to the first time was lost, has it once. */
+  private readonly sentAs = signal<string | null>(null);
+  protected readonly answers = keptAnswers(this.formSubmission, this.sentAs);
+  protected readonly limits = submissionLimits(this.formSubmission, this.uid, this.sentAs);
 
   /** What people share is followed, since they may lose it while they change it. */
   private readonly shared = live(() => {
@@ -232,7 +232,7 @@ export class FormDetail {
   /** A new form or, of an entity form, the record as it is stored. */
   private begin(): void {
     if (!this.definition) return;
-    this.ownId.set(newId());
+    this.sentAs.set(null);
     const form = begun(this.definition, this.parameters());
     this.begun = this.oldObject ? withRecord(form, this.oldObject) : form;
     this.formSubmission.set({ ...newSubmission(), form: this.begun });
@@ -306,6 +306,12 @@ export class FormDetail {
     const names = missing.slice(0, 3).map(({ name }) => `"${name}"`);
     const more = missing.length > 3 ? ` and ${missing.length - 3} more` : '';
     await this.feedback.presentToast(`Still to answer: ${names.join(', ')}${more}`, 3000);
+  }
+
+  /** Only from the press on: what another tab fills in meanwhile is something else. */
+  private ownId(): string {
+    this.sentAs.update((id) => id ?? newId());
+    return this.sentAs()!;
   }
 
   private async submitForm(form: FormRecord): Promise<void> {

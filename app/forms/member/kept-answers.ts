@@ -30,11 +30,11 @@ export async function forgetAnswersElsewhere(url: string): Promise<void> {
 
 const part = ({ value, reviewedSatisfied }: FormField) => ({ value, reviewedSatisfied });
 
-/** No field has it. Under it stands the id with which the answers are sent. */
+/** No field has it. Under it stands the id with which the answers were sent, if they were. */
 const ownName = '';
 
 /** Keeps what somebody has answered, but not yet sent, through whatever happens to the page. */
-export function keptAnswers(filling: Filling, ownId: WritableSignal<string>) {
+export function keptAnswers(filling: Filling, sentAs: WritableSignal<string | null>) {
   const kept = signal<{ uid: string | null; address: string; start: Map<string, string> } | null>(null);
   const found = signal(false);
 
@@ -42,7 +42,8 @@ export function keptAnswers(filling: Filling, ownId: WritableSignal<string>) {
     const place = kept();
     const touched = filling().form?.items.filter((field) => place && place.start.get(field.id) !== textOf(part(field))) ?? [];
     const answers = Object.fromEntries(touched.map((field) => [field.id, part(field)]));
-    return touched.length ? { ...answers, [ownName]: { value: ownId(), reviewedSatisfied: null } } : null;
+    if (!touched.length) return null;
+    return sentAs() ? { ...answers, [ownName]: { value: sentAs(), reviewedSatisfied: null } } : answers;
   });
   effect(() => {
     const place = kept();
@@ -70,7 +71,7 @@ export function keptAnswers(filling: Filling, ownId: WritableSignal<string>) {
       const known = form.items.filter(({ id }) => answers && Object.hasOwn(answers, id));
       for (const { id } of known) filling.update((submission) => withField(submission, id, (field) => ({ ...field, ...answers![id] })));
       found.set(known.length > 0);
-      if (known.length && answers![ownName]) ownId.set(answers![ownName].value as string);
+      if (known.length && answers![ownName]) sentAs.set(answers![ownName].value as string);
       kept.set({ uid, address, start: new Map(form.items.map((field) => [field.id, textOf(part(field))])) });
     },
     /** After it was sent. */

@@ -7,8 +7,8 @@ import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
 import { DATABASE } from '../../platform/hosts';
 
-/** How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived as `ownId`. */
-export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>, ownId: Signal<string>) {
+/** How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived. */
+export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>, sentAs: Signal<string | null>) {
   const database = inject(DATABASE);
   const count = computed(() => submission().form?.restrictSubmissionNo || 0);
   const days = computed(() => (count() ? 0 : submission().form?.restrictOnePerDays || 0));
@@ -20,7 +20,7 @@ export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: 
     const mine = database.collection<FormSubmissionRecord>(`users/${uid()}/forms`).where('formId', '==', formId());
     return mine.orderBy('submissionTime', 'desc').limit((count() || 1) + 1);
   }, []);
-  const earlier = computed(() => stored().filter(({ id }) => id !== ownId()));
+  const earlier = computed(() => stored().filter(({ id }) => id !== sentAs()));
 
   const failsNoSubmissionCheck = computed(() => isLimited() && count() > 0 && earlier().length >= count());
   const failsIntervalCheck = computed(() => {
