@@ -13,6 +13,7 @@ Mary,Other,mary@example.com,,
 New,Name,member1@example.com,0414 000 222,TRUE
 Kim,Van Dyke,kim@example.com,0412 345 678,
 Tom,Van Dyke,,0412 345 678,
+,,family@example.com,0412 345 678,
 Bad,Address,no address,,`;
 
 const people = ({ business: { documents } }: OpenBusiness) => documents.query({ collection: 'users', where: [], order: [] });
@@ -47,7 +48,7 @@ journey('staff bring in the list of their last system, twice', async ({ business
   await sam.see('+61412345678');
   await sam.fill('New Group All', 'From the old system');
   await sam.tap('Import');
-  await sam.see('1 of 10 rows failed. Each of them says why.');
+  await sam.see('1 of 11 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
   await sam.expectProblem(/look like an e-mail address/);
   await sam.tap('OK');
@@ -60,6 +61,7 @@ journey('staff bring in the list of their last system, twice', async ({ business
     'Was here already',
     'Empty',
     'Was here already',
+    'Imported',
     'Imported',
     'Imported',
     'Failed',
@@ -75,6 +77,7 @@ journey('staff bring in the list of their last system, twice', async ({ business
     documents.query({ collection: `users/${id}/groups`, where: [], order: [] }).map(({ name }) => name);
   // A family shares one number
   assert.equal(found('kim@example.com')['phone'], '+61412345678');
+  assert.equal(found('family@example.com')['firstName'], null, 'it could be the address of any of them');
   const [mary, solo, anna] = [found('mary@example.com'), found('solo@example.com'), documents.read(`users/${uid}`)!];
   const [ben] = documents.query({ collection: 'users', where: [{ field: 'phone', op: '==', value: '+61413000111' }], order: [] });
   assert.partialDeepStrictEqual(mary, {
@@ -91,16 +94,16 @@ journey('staff bring in the list of their last system, twice', async ({ business
   for (const one of [mary, ben!, anna]) assert.deepEqual(groupsOf(one).sort(), ['From the old system', 'regulars']);
   assert.deepEqual(groupsOf(solo), ['From the old system']);
   assert.ok(all);
-  assert.equal(people(business).length, before + 5);
+  assert.equal(people(business).length, before + 6);
 
   await sam.tap('Import');
-  await sam.see('1 of 10 rows failed. Each of them says why.');
+  await sam.see('1 of 11 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
   await sam.expectProblem(/look like an e-mail address/);
   await sam.tap('OK');
   const known = 'Was here already';
-  await marks(known, known, known, known, known, 'Empty', known, known, known, 'Failed');
-  assert.equal(people(business).length, before + 5);
+  await marks(known, known, known, known, known, 'Empty', known, known, known, known, 'Failed');
+  assert.equal(people(business).length, before + 6);
   assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
 });
 

@@ -80,7 +80,10 @@ export function peopleImport() {
     const { email, phone, photo, firstName, lastName } = person;
     const [byEmail, byPhone] = await Promise.all([findUsers({ email }), findUsers({ phone })]);
     // A family may share one number. Each has a name of their own, and an address or none
-    const found = [...byEmail, ...byPhone.filter((one) => (!email || !one.email) && haveSameName(one, person))];
+    const alike = byPhone.filter((one) => (!email || !one.email) && haveSameName(one, person));
+    const named = alike.filter((one) => fullName(one) && fullName(person));
+    // An address opens all that its record has, so a number alone doesn't say whose it is
+    const found = [...byEmail, ...(email || named.length ? named : alike)];
     const known = found.find(hasAccount) ?? found[0];
     if (known) {
       if (options.updateExisting) await updateUser(known.uid, person, options);
