@@ -145,6 +145,17 @@ export function otherAnswers(
   return shown.map((field) => ({ ...field, id: field.name! }));
 }
 
+/** The dictionary with each answer under all names that its question has had: patterns for a summary may have any of them. */
+export function underAllNames({ items, formerItems = [] }: Pick<FormRecord, 'items'> & Partial<FormRecord>, dictionary: Data): Data {
+  const all: Data = { ...dictionary };
+  for (const field of items) {
+    const names = [field, ...formerItems.filter(({ id }) => id === field.id)].map(({ name }) => name ?? '');
+    const newest = names.find((name) => Object.hasOwn(dictionary, name) && textOfAnswer(dictionary[name]));
+    if (newest !== undefined) for (const name of names) put(all, name, dictionary[newest]);
+  }
+  return all;
+}
+
 /** The fields of a sub-form with the answers of a dictionary. What it lacks is empty, or to be read as the form begins. */
 export function withDictionary(fields: readonly FormField[], dictionary: Data | null, missing: 'empty' | 'default'): FormField[] {
   return fields.map((field) => {

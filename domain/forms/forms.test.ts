@@ -11,6 +11,7 @@ import {
   otherAnswers,
   recordOf,
   storedAnswer,
+  underAllNames,
   withDictionary,
   withRecord,
 } from './answers.ts';
@@ -328,6 +329,13 @@ describe('Answers', () => {
       heading: '4 x Qty',
       subheading: null,
     });
+    const asked = { items: [field({ id: 'n', name: 'First name' })], formerItems: [field({ id: 'n', name: 'Name' })] };
+    const summaries = [{ Name: 'Ana' }, { 'First name': 'Tom' }, { 'First name': 'Ana Maria', Name: 'Ana' }].flatMap((child) =>
+      ['Name', 'First name'].map(
+        (map_heading_key) => summaryOf({ configurations: settings({ map_heading_key }) }, underAllNames(asked, child)).heading,
+      ),
+    );
+    assert.deepEqual(summaries, ['Ana', 'Ana', 'Tom', 'Tom', 'Ana Maria', 'Ana Maria']);
     assert.equal(stepped(field({ value: '4', configurations: settings({ incriment_amount: '2.5' }) }), 'subtract'), 2);
     const amounts: [value: unknown, settings: Record<string, string>, text: string | null][] = [
       [1234.5, { currency: 'AUD' }, 'A$1,234.50'],

@@ -1,10 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import type { Data } from '#domain/documents';
-import { summaryOf } from '#domain/forms/fields';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ChosenButtonComponent } from './chosen-button.component';
 import { openObjects } from './open-objects';
 import { Question } from './question';
+import { summaries } from './summaries';
 
 /** Fields inside the field, which another form asks. */
 @Component({
@@ -16,9 +16,11 @@ export class DictionaryAnswerComponent {
   private readonly overlays = inject(Overlays);
   protected readonly question = inject(Question);
 
+  private readonly summaryOf = summaries(this.question);
+
   private readonly value = computed(() => this.question.item().value as Data | null);
   protected readonly summary = computed(() => {
-    const { heading, subheading } = summaryOf(this.question.item(), this.value());
+    const { heading, subheading } = this.summaryOf(this.value());
     return this.value() ? [heading, subheading].filter(Boolean).join(', ') || 'filled in' : '';
   });
 

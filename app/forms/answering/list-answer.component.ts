@@ -2,12 +2,12 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Data } from '#domain/documents';
-import { summaryOf } from '#domain/forms/fields';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { ReorderListComponent, moved } from '../../kit/reorder-list.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { openObjects } from './open-objects';
 import { Question } from './question';
+import { summaries } from './summaries';
 
 /** Any number of things, each asked by another form. */
 @Component({
@@ -17,8 +17,8 @@ import { Question } from './question';
     @let name = question.item().name ?? '';
     <app-reorder-list [what]="name" [items]="value()" [active]="canReorderArray()" (move)="question.answer(moved(value(), $event))">
       <ng-template let-element let-index="index">
-        @let summary = summaryOf(question.item(), element);
-        <app-list-row opens [heading]="summary.heading || name + ' ' + (index + 1)" [line]="summary.subheading" (press)="edit(index)" />
+        @let its = summaryOf(element);
+        <app-list-row opens [heading]="its.heading || name + ' ' + (index + 1)" [line]="its.subheading" (press)="edit(index)" />
       </ng-template>
     </app-reorder-list>
     <div class="buttons">
@@ -54,7 +54,7 @@ export class ListAnswerComponent {
   private readonly overlays = inject(Overlays);
   protected readonly question = inject(Question);
   protected readonly moved = moved;
-  protected readonly summaryOf = summaryOf;
+  protected readonly summaryOf = summaries(this.question);
 
   protected readonly value = computed(() => (this.question.item().value as Data[] | null) ?? []);
   protected readonly canReorderArray = signal(false);
