@@ -1,3 +1,4 @@
+import { lastSegment } from '#domain/paths';
 import type { Business } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
 
@@ -20,8 +21,8 @@ export async function keepFewLogs(business: Business) {
     ({ before, after }) => !before && !!after,
   );
   jobs.handle(kind, async () => {
-    const all = await documents.seek({ collection: 'logs', group: true, where: [], order: [] });
-    for (const uid of new Set(all.map((path) => path.split('/')[1]!))) await keepFew(uid);
+    // There may be a million logs, and never so many people
+    for (const path of await documents.seek({ collection: 'users', where: [], order: [] })) await keepFew(lastSegment(path));
   });
   await changeDataOnce(business, 'people:old session logs', () => jobs.schedule({ kind, key: '', at: clock.now() }));
 }
