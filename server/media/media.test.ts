@@ -126,6 +126,15 @@ test('who has filled their room can go on booking, deletes something, or has pai
   await business.documents.settled();
   assert.equal(await more(30_000), 200);
 
+  const form = await its.upload(anna, 'form', 9_000);
+  await write('formSubmissions/b', { uid: anna.uid, form: { photo: form } });
+  await remove(`users/${anna.uid}/media/form`);
+  await business.documents.settled();
+  assert.equal(await more(8_000), 413, 'staff have it');
+  await remove('formSubmissions/b');
+  assert.equal(await more(8_000), 200);
+  assert.ok(await its.isThere(form), 'and can bring it back');
+
   await write('formSubmissions/a', { uid: anna.uid, picture: sent });
   assert.equal(await more(50_000), 413);
   await write('orders/a', { uid: anna.uid, price: 10, paid: false });
@@ -153,6 +162,19 @@ test('what staff have put into records of others stays when they are dismissed o
     await business.documents.settled();
     assert.deepEqual([await isThere(shown), await isThere(own)], [true, false]);
   }
+});
+
+test('what a dismissed colleague has put into records stays, though a restart came before it was the business’s', async (context) => {
+  await using its = await onDisk(context);
+  const { accounts, clock, jobs } = its.business;
+  const sam = await its.business.member();
+  const shown = await its.upload(sam, 'trainer');
+  await its.write('bookableCollections/a', { image: shown });
+  const at = new Date(clock.now().getTime() + 60_000);
+  await jobs.schedule({ kind: 'files of a colleague who has left', key: sam.uid, at, data: { uid: sam.uid } });
+  await accounts.delete(sam.uid);
+  await its.business.documents.settled();
+  assert.ok(await its.isThere(shown));
 });
 
 test('a business from before gets the same after its update', async (context) => {
