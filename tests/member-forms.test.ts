@@ -164,6 +164,29 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   assert.equal(all(business, 'formSubmissions').length, 1);
 });
 
+journey('a guest reads that a form is too large to last through a reload, which leaves the others alone', async ({ business, person }) => {
+  await publish(business, 'waiver', { items: [field('Injuries', 'input_text')] });
+  await publish(business, 'trial', { items: [field('Film', 'file')] });
+  const anna = await person('guest', { at: '#/forms/waiver' });
+  await anna.fill('Injuries', 'data: none');
+  await anna.tap('Submit');
+  await anna.see('Your answers are sent as soon as you have an account.');
+  await anna.open('#/forms/trial');
+  const chooser = anna.page.waitForEvent('filechooser');
+  await anna.tap('Add file');
+  await (await chooser).setFiles({ name: 'film.mp4', mimeType: 'video/mp4', buffer: Buffer.alloc(9_000_000) });
+  await anna.see('film.mp4');
+  await anna.tap('Submit');
+  await anna.see('"trial" is too large to last through a reload.');
+  await anna.tap('Continue');
+  await anna.see('"trial" is too large to last through a reload.');
+  anna.page.on('dialog', (dialog) => void dialog.accept());
+  await anna.page.reload();
+  await signUp(anna, 'anna@example.com', /waiver, \d/);
+  await until(() => all(business, 'formSubmissions').length > 0);
+  assert.deepEqual(all(business, 'formSubmissions').map(answersOf), [['data: none']]);
+});
+
 journey('members keep records of their own, in the order that they like', async ({ business, person }) => {
   await publish(business, 'goals', {
     object: true,

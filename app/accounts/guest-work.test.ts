@@ -71,6 +71,7 @@ test('a form that breaks off goes on waiting for whoever has taken it over', asy
     { id: 'photo', type: 'image', value: drawn },
     { id: 'pets', type: 'array', value: [{ name: 'Rex', photo: drawn }] },
     { id: 'sign', type: 'signature', value: drawn },
+    { id: 'says', type: 'text_area', value: 'data: none, ask my doctor' },
   ];
   const waiting = { ...form('waiver', { items }), submissionTime: new Date(1) };
   const holds = { unauthSequenceCompletions: signal<Data[]>([]), unauthFormSubmissions: signal<Data[]>([waiting]) };
@@ -84,13 +85,13 @@ test('a form that breaks off goes on waiting for whoever has taken it over', asy
   await as(anna).finishForms(anna.uid);
   assert.deepEqual(holds.unauthFormSubmissions(), []);
 
-  const [photo, pets, sign] = business.documents.read('formSubmissions/waiver')?.['form'].items.map(({ value }: Data) => value);
+  const [photo, pets, sign, says] = business.documents.read('formSubmissions/waiver')?.['form'].items.map(({ value }: Data) => value);
   const folder = `users/${anna.uid}/media`;
   assert.deepEqual(
     [photo, pets[0]],
     [`https://files/${folder}/waiver-photo-0`, { name: 'Rex', photo: `https://files/${folder}/waiver-pets-0` }],
   );
-  assert.equal(sign, drawn);
+  assert.deepEqual([sign, says], [drawn, 'data: none, ask my doctor']);
   assert.equal(business.documents.read(`${folder}/waiver-photo-0`)?.['url'], photo, 'it is among their pictures, too');
 
   const sent = business.documents.read('formSubmissions/waiver');

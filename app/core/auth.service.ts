@@ -88,7 +88,14 @@ export class AuthService {
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(null);
   /** Forms that a guest has filled in, until they sign up (`uid`) and the backend has them. */
-  readonly unauthFormSubmissions = storedList(ownedStore('guests-forms'));
+  readonly unauthFormSubmissions = storedList(ownedStore('guests-forms', (ids) => this.tooLarge.set(ids)));
+  private readonly tooLarge = signal<readonly string[]>([]);
+  /** What a guest has to know of forms that a reload would lose. */
+  readonly lostByReload = computed(() => {
+    const lost = this.unauthFormSubmissions().filter(({ id }) => this.tooLarge().includes(id));
+    const names = lost.map(({ form }) => `"${form?.name || 'Form'}"`).join(', ');
+    return names && `${names} is too large to last through a reload. Please keep this page open until you have an account.`;
+  });
   /** Finished sequences that haven't been stored yet, of guests and members (`uid`). */
   readonly unauthSequenceCompletions = storedList(ownedStore('finished-runs'));
 

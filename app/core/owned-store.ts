@@ -5,8 +5,8 @@ import { tabStore } from '../platform/files/tab-store';
 export const hasOwner = ({ uid }: Data) => !!uid;
 
 /** Keeps on the device what belongs to somebody (`uid`). A guest's goes with their tab, since others may use the device after them. */
-export function ownedStore(kind: string): DeviceStore<Data> {
-  const [device, tab] = [deviceStore<Data>(kind), tabStore<Data>(kind)];
+export function ownedStore(kind: string, leavesOut?: (names: string[]) => void): DeviceStore<Data> {
+  const [device, tab] = [deviceStore<Data>(kind), tabStore<Data>(kind, leavesOut)];
   return {
     async all() {
       const kept = await device.all();

@@ -11,6 +11,9 @@ interface Owner {
   time: Date;
 }
 
+/** What somebody has typed may begin like a data URL. */
+const isFile = (value: unknown): value is string => typeof value === 'string' && /^data:[^,]*;base64,/.test(value);
+
 /** Pictures and files wait in their answers as data URLs. From now on they lie with this person's others. */
 export async function withUploads<F extends Data>(
   files: Pick<Files, 'upload'>,
@@ -24,7 +27,7 @@ export async function withUploads<F extends Data>(
       if (Array.isArray(value)) return Promise.all(value.map(stored));
       if (isMap(value))
         return Object.fromEntries(await Promise.all(Object.entries(value).map(async ([key, one]) => [key, await stored(one)])));
-      if (typeof value !== 'string' || !value.startsWith('data:')) return value;
+      if (!isFile(value)) return value;
       const path = `users/${uid}/media/${id}-${field['id']}-${count++}`;
       const url = await files.upload(path, value);
       writer.set(path, { name: name ?? '', url, type: value.startsWith('data:image/') ? 'image' : 'file', time });

@@ -94,7 +94,7 @@ export class ThanksPage {
 
   protected readonly returnMessage = computed(() => {
     const mode = this.mode() ?? '';
-    if (this.waitsForAccount()) return 'Almost done. Your answers are sent as soon as you have an account.';
+    if (this.waitsForAccount()) return `Almost done. Your answers are sent as soon as you have an account. ${this.auth.lostByReload()}`;
     if (mode === 'bookable' && this.status() === 'request') return waitlist;
     if (mode === 'bookable' && this.status() === 'partly') return partly;
     return Object.hasOwn(messages, mode) ? messages[mode] : null;

@@ -66,6 +66,9 @@ import { SignFieldComponent } from './sign-field.component';
               {{ work.text }}<ion-icon slot="end" name="close" aria-hidden="true" />
             </ion-button>
           }
+          @if (auth.lostByReload(); as text) {
+            <p role="status">{{ text }}</p>
+          }
         </div>
       }
       <ion-button type="submit" expand="block" [disabled]="sign.disableSignup()"> Signup </ion-button>
@@ -99,7 +102,7 @@ export class SignupFormComponent {
   private readonly messages = computed(() => new Set(this.sign.errorLine()));
   protected readonly message = (check: SignupCheck) => (this.messages().has(signupMessages[check]) ? signupMessages[check] : '');
 
-  private readonly auth = inject(AuthService);
+  protected readonly auth = inject(AuthService);
   private readonly time = dateWriter();
   /** What a guest has done since the app was opened. It comes into the account that they make. */
   protected readonly guestsWork = computed(() =>
