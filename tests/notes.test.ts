@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
+import { formsPath, newField, newForm } from '#domain/forms/form';
 import { type NoteCollectionRecord, newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
+import { newReminder, remindersPath } from '#domain/reminders';
 import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { journey } from './browser.ts';
 import { until } from './person.ts';
@@ -133,4 +135,57 @@ journey('a long notebook goes on to its end, earns, and all of it moves to anoth
   await anna.see(/^Archived: /);
   const moved = documents.query({ collection: notesPath(uid), where: [{ field: 'collection', op: '==', value: 'Old' }], order: [] });
   assert.equal(moved.filter(({ archived }) => archived).length, 25);
+});
+
+journey('after her membership a member reads what she wrote, and ends what goes on', async ({ business, person }) => {
+  const { documents } = business.business;
+  const gold = { requiredGroups: ['gold'] };
+  const mood = { ...newField('mood'), name: 'Mood', type: 'input_text' as const };
+  const kept = {
+    ...newForm(),
+    ...gold,
+    object: true,
+    object_type: 'user' as const,
+    object_limit: 1,
+    object_heading_property: 'mood',
+    items: [mood],
+  };
+  const anna = await person('member', { at: '#/mynotecollections' });
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const note = newNote({ id: 'first', title: 'Slept well', collection: 'Diary' });
+  const reminder = newReminder({
+    uid,
+    time: new Date(Date.now() + 3600_000),
+    noteTemplate: newNote({ title: 'How was it', collection: 'Diary' }),
+  });
+  await documents.write([
+    notebook('Diary', gold),
+    notebook('Goals', {}),
+    ...['moods', 'others'].map((id) => ({ type: 'set', path: `${formsPath}/${id}`, data: { ...kept, id, name: id } }) as const),
+    { type: 'set', path: `users/${uid}/custom/user/moods/today`, data: { mood: 'Calm', index: 1 } },
+    { type: 'set', path: `${notesPath(uid)}/first`, data: note },
+    { type: 'set', path: `${remindersPath(uid)}/later`, data: reminder },
+  ]);
+  await anna.see('Goals');
+  await anna.seeNoMore('Diary');
+  await anna.tap('All notes');
+  await anna.see('Slept well');
+  await anna.open('#/mynotes/Diary');
+  await anna.see('Slept well');
+  // The page before has the button
+  await anna.page.getByRole('button', { name: 'Add' }).filter({ visible: true }).waitFor({ state: 'detached' });
+
+  await anna.open('#/objects');
+  await anna.tap('moods');
+  await anna.tap('Calm');
+  await anna.isAt('#/myforms/form-submission-detail?id=today&fid=moods');
+  await anna.open('#/objects');
+  await anna.see('moods');
+  await anna.seeNoMore('others');
+
+  await anna.open('#/myreminders');
+  await anna.tap('Note: How was it');
+  await anna.tap('Delete');
+  await anna.seeNoMore('Note: How was it');
+  assert.equal(documents.read(`${remindersPath(uid)}/later`), null);
 });

@@ -22,10 +22,12 @@ export class NoteCollectionsService {
     return this.noteCollections().find((notebook) => notebook.id === id)?.name ?? 'not found';
   }
 
+  /** Whether this person may begin something in it. What they have written before stays theirs to read. */
+  isOpen = (notebook: NoteCollectionRecord): boolean => this.auth.entersControls() || this.auth.checkAssetRestrictedPassed(notebook);
+
   /** Where notes of this side are seen afterwards. */
   notebooksOf(side: NoteSide): NoteCollectionRecord[] {
-    const isTheirs = (notebook: NoteCollectionRecord) => this.auth.entersControls() || this.auth.checkAssetRestrictedPassed(notebook);
-    return this.noteCollections().filter((notebook) => !!notebook.staff === (side === 'staff') && isTheirs(notebook));
+    return this.noteCollections().filter((notebook) => !!notebook.staff === (side === 'staff') && this.isOpen(notebook));
   }
 
   /** Where notes are to be moved. Null when the person thinks better of it. */

@@ -6,6 +6,7 @@ import { rhythms } from '#domain/schedule';
 import { pagePath } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
+import { NoteCollectionsService } from '../notes/note-collections.service';
 import { MemberListComponent, type MemberRow } from '../kit/page/member-list.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
@@ -36,6 +37,7 @@ type Listed = ReminderRecord & { id: string };
 export class RemindersMyPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
+  private readonly notebooks = inject(NoteCollectionsService);
   private readonly overlays = inject(Overlays);
   protected readonly router = inject(Router);
 
@@ -51,8 +53,14 @@ export class RemindersMyPage {
     const reminders = uid ? this.database.collection<Listed>(remindersPath(uid)) : null;
     return reminders?.where('archived', '==', false).where('staffOnly', '==', false) ?? null;
   }, []);
-  protected readonly shows = ({ noteTemplate }: Listed) =>
-    !!noteTemplate === this.recurringNotes && (!this.ncid() || noteTemplate?.collection === this.ncid());
+  protected readonly shows = ({ noteTemplate }: Listed) => {
+    if (!this.recurringNotes) return !noteTemplate || this.isLeft(noteTemplate.collection);
+    return !!noteTemplate && (!this.ncid() || noteTemplate.collection === this.ncid());
+  };
+
+  /** Nothing leads to the recurring notes of a notebook that is closed to this person by now, or deleted, but they go on. */
+  private readonly isLeft = (notebook: string | null) =>
+    !!notebook && !this.notebooks.loading() && !this.notebooks.notebooksOf('customer').some(({ id }) => id === notebook);
 
   protected readonly row = (reminder: Listed): MemberRow => ({
     heading: reminder.noteTemplate ? `Note: ${reminder.noteTemplate.title}` : `Reminder: ${reminder.title ?? ''}`,

@@ -2,7 +2,9 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
+import { newReminder, remindersPath } from '#domain/reminders';
 import { testBusiness } from '../../tests/business.ts';
+import { runDueJobs } from '../../tests/wait-for-jobs.ts';
 
 test('members keep their own notes, and can only mark what staff wrote about them', async () => {
   await using business = await testBusiness();
@@ -57,4 +59,33 @@ test('a notebook takes no more notes than its limit, however they arrive', async
   await notes(sam).doc('staff').set(goal('staff'));
   for (const id of ['a', 'b', 'c']) await phone.doc(id).set(newNote({ id, collection: 'diary' }));
   await phone.doc('odd').set({ ...newNote({ id: 'odd' }), collection: '../users' });
+});
+
+test('after a membership nobody begins anything in its notebook, but what was begun goes on', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const anna = await business.member();
+  const membership = `users/${anna.uid}/groups/gold`;
+  await documents.write([
+    { type: 'set', path: `${notebooksPath}/diary`, data: { ...newNotebook(), requiredGroups: ['gold'] } },
+    { type: 'set', path: membership, data: { id: 'gold', name: 'Gold' } },
+  ]);
+  const database = business.connect(anna).business;
+  const write = (id: string) => database.doc(`${notesPath(anna.uid)}/${id}`).set(newNote({ id, title: 'Today', collection: 'diary' }));
+  const remind = (id: string) => {
+    const noteTemplate = newNote({ title: 'From then', collection: 'diary' });
+    const time = new Date(clock.now().getTime() + 3600_000);
+    return database.doc(`${remindersPath(anna.uid)}/${id}`).set(newReminder({ uid: anna.uid, noteTemplate, time }));
+  };
+  await write('first');
+  await remind('later');
+
+  await documents.write([{ type: 'delete', path: membership }]);
+  await assert.rejects(write('second'), /closed to you/);
+  await assert.rejects(remind('another'), /closed to you/);
+  await database.doc(`${notesPath(anna.uid)}/first`).update({ note: 'Slept well' });
+  clock.move({ days: 1 });
+  await runDueJobs(business);
+  const titles = documents.query({ collection: notesPath(anna.uid), where: [], order: [] }).map(({ title }) => title);
+  assert.deepEqual(titles.toSorted(), ['From then', 'Today']);
 });

@@ -1,11 +1,20 @@
 import type { Data } from '#domain/documents';
 import { type NoteCollectionRecord, fullText, marksOfNote, notebooksPath, notesPath } from '#domain/notes';
 import { textOf } from '#domain/encoding';
-import type { Business } from '../business.ts';
+import { isOpenToGroups } from '#domain/visibility';
+import type { Business, Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { groupsOf } from '../documents/groups-of.ts';
 import { refuse } from '../documents/guards.ts';
 
 const unmarked = (note: Data) => textOf({ ...note, ...Object.fromEntries(marksOfNote.map((mark) => [mark, null])) });
+
+/** Members begin nothing in a notebook that is for others, as after their membership. What they have in it stays and goes on. */
+export function refuseClosed(documents: Documents, uid: string, id: unknown) {
+  const notebook = find(documents, notebooksPath, id) as NoteCollectionRecord | null;
+  if (notebook && !isOpenToGroups(notebook, groupsOf(documents, uid)))
+    refuse('This notebook is closed to you. What you wrote in it stays.');
+}
 
 /** Notes: members can't change what staff wrote, nor write as staff. The limit of a notebook counts for all their devices. */
 export function addNotes({ documents }: Business) {
@@ -14,7 +23,10 @@ export function addNotes({ documents }: Business) {
     if ([before, after].some((note) => note?.['addedBy'] === 'staff')) {
       if (!before) refuse('Only staff may write this.');
       if (!after || unmarked(before) !== unmarked(after)) refuse('Only staff may change what they have written.');
-    } else if (!before) refuseBeyondLimit(params['uid']!, after?.['collection']);
+    } else if (!before) {
+      refuseClosed(documents, params['uid']!, after?.['collection']);
+      refuseBeyondLimit(params['uid']!, after?.['collection']);
+    }
   });
 
   function refuseBeyondLimit(uid: string, id: unknown) {

@@ -10,6 +10,7 @@ import { follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
+import { refuseClosed } from '../notes/notes.ts';
 import { createChannels } from './channels.ts';
 
 const pattern = `${remindersPath('{uid}')}/{id}`;
@@ -33,6 +34,7 @@ export function addReminders(business: Business) {
     // Only a changed schedule counts from now; editing the text doesn't.
     const isNewlyTimed = before && textOf(before['since']) === textOf(after['since']) && scheduleIn(before) !== scheduleIn(after);
     if (!trusted && !before) {
+      refuseClosed(documents, params['uid']!, after['noteTemplate']?.collection);
       const waiting = documents.paths({
         collection: remindersPath(params['uid']!),
         where: [{ field: 'archived', op: '==', value: false }],

@@ -99,15 +99,20 @@ export class FormObjectsIndexPage {
   protected readonly isStart = computed(() => !this.passed().length);
   protected readonly isEnd = computed(() => this.found()?.length !== this.size());
 
+  /** Nobody begins a record where a form is for others, as after a membership. What they have written stays theirs. */
+  private readonly isOpen = computed(
+    () => this.auth.entersControls() || (!!this.form() && this.auth.checkAssetRestrictedPassed(this.form()!)),
+  );
   /** Of some forms there is one record, which opens at once. Where there are more by mistake, people see them all. */
-  private readonly single = computed(() => this.isOneEach() && !(this.found() && this.found()!.length > 1));
+  private readonly single = computed(() => this.isOneEach() && this.isOpen() && !(this.found() && this.found()!.length > 1));
   protected readonly waiting = {
     loading: () => this.stored.loading() || !this.auth.viewerKnown() || this.found.loading() || (this.single() && !this.found.error()),
     error: () => this.stored.error() ?? this.found.error(),
   };
 
   private readonly mayChange = computed(() => !!this.path() && (!isStaffs(this.form()?.object_type) || this.auth.entersControls()));
-  protected readonly canAddObject = computed(() => this.mayChange() && !this.waiting.loading());
+  private readonly canChange = computed(() => this.mayChange() && !this.waiting.loading());
+  protected readonly canAddObject = computed(() => this.canChange() && this.isOpen());
   protected readonly showAdd = computed(() => this.canAddObject() && !this.isOneEach());
   protected readonly addRoute = computed(() => `/objects/${this.fid()}/add`);
   protected readonly useAll = computed(() => this.form() && useAllRoute(this.form()!));
@@ -127,7 +132,7 @@ export class FormObjectsIndexPage {
     });
     effect(() => {
       const found = this.found();
-      if (!this.single() || !found || this.found.loading()) return;
+      if (!this.single() || !this.auth.viewerKnown() || !found || this.found.loading()) return;
       void this.router.navigateByUrl(`/objects/${this.fid()}/${found[0]?.id ?? 'add'}`, { replaceUrl: true });
     });
   }
@@ -142,7 +147,7 @@ export class FormObjectsIndexPage {
       line: this.subheading(form, record, line),
       ...(image && { image: record[image] ?? '' }),
       press: () => this.handleObjectClick(record),
-      actions: this.canAddObject()
+      actions: this.canChange()
         ? [
             { icon: 'pencil', label: 'Edit', link: `/objects/${this.fid()}/${record.id}` },
             { icon: 'trash', label: 'Delete', press: () => this.delete(record.id) },

@@ -1,5 +1,6 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, inject, input, resource } from '@angular/core';
 import { type FormRecord, formsPath } from '#domain/forms/form';
+import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -41,7 +42,25 @@ export class FormsIndex {
     const forms = this.database.collection<FormRecord>(formsPath).orderBy('index');
     return this.fcid() ? forms.where('collection', '==', this.fcid()) : forms;
   });
-  protected readonly shows = (form: FormRecord) => !!form.object === this.ofRecords && this.auth.checkAssetRestrictedPassed(form);
+  /** Closed to this person by now, but with something in it that they wrote. */
+  private readonly left = resource({
+    params: () => {
+      const uid = this.auth.uid();
+      if (!this.ofRecords || !uid || !this.auth.viewerKnown()) return undefined;
+      const closed = (this.forms() ?? []).filter((form) => form.object && !this.auth.checkAssetRestrictedPassed(form));
+      return closed.flatMap((form) => {
+        const path = isStaffs(form.object_type) ? null : objectsPath(form, { uid });
+        return path ? [{ id: form.id, path }] : [];
+      });
+    },
+    loader: async ({ params }) => {
+      const found = await Promise.all(params.map(({ path }) => this.database.collection(path).limit(1).get()));
+      return params.filter((_, place) => found[place]!.length).map(({ id }) => id);
+    },
+  });
+  protected readonly shows = (form: FormRecord) =>
+    !!form.object === this.ofRecords &&
+    (this.auth.checkAssetRestrictedPassed(form) || (this.left.hasValue() && this.left.value().includes(form.id)));
 
   protected readonly row = (form: FormRecord): MemberRow => ({
     heading: form.name ?? '',

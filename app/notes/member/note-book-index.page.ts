@@ -30,14 +30,15 @@ export class NoteBookIndex {
 
   protected readonly name = collectionName('notebooks', this.ncgid, { name: 'Collections', icon: 'list' });
 
-  /** A note whose notebook staff have deleted. */
+  /** A note whose notebook staff have deleted, or that is closed to this person by now. */
   private readonly left = live(() => {
     const uid = this.auth.uid();
-    if (!uid || this.service.loading()) return null;
+    if (!uid || this.service.loading() || !this.auth.viewerKnown()) return null;
+    const listed = this.service.noteCollections().filter((notebook) => this.auth.checkAssetRestrictedPassed(notebook));
     return this.database
       .collection<CustomerNoteRecord>(notesPath(uid))
       .where('addedBy', '==', this.staff ? 'staff' : 'customer')
-      .where('collection', 'not-in', [null, ...this.service.noteCollections().map(({ id }) => id)])
+      .where('collection', 'not-in', [null, ...listed.map(({ id }) => id)])
       .limit(1);
   }, []);
   protected readonly notebooks = Object.assign(

@@ -224,7 +224,7 @@ export class NotesCrudPage {
       {
         text: 'Recurrence',
         icon: 'repeat',
-        shown: isOwn && its?.showRecurringLink,
+        shown: isOwn && its?.showRecurringLink && this.collections.isOpen(its),
         run: open(`/addnoterecurring/${this.uid()}/${this.id()}`),
       },
       {

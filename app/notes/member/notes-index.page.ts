@@ -169,8 +169,11 @@ export class NotesIndexPage {
     return this.feedback.saved(this.database.doc(`${notesPath(this.auth.uid()!)}/${id}`).update(changes));
   }
 
+  private readonly isOpen = computed(() => !this.notebook() || this.notebooks.isOpen(this.notebook()!));
   /** Only staff write on the other side. */
-  protected readonly canAdd = computed(() => this.side === 'customer' && !this.archive && !this.notes.loading() && !this.notes.error());
+  protected readonly canAdd = computed(
+    () => this.side === 'customer' && !this.archive && this.isOpen() && !this.notes.loading() && !this.notes.error(),
+  );
 
   protected async handleUtility(): Promise<void> {
     const its = this.notebook();
