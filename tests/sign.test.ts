@@ -191,6 +191,27 @@ journey('somebody whose account staff have made is expected', async ({ business,
   assert.equal(business.documents.read(`users/${uid}`)?.['passwordUnknown'], false);
 });
 
+journey('who is expected is helped to a password also when nobody could ask while they typed the address', async ({ business, person }) => {
+  await business.accounts.create({ email: 'anna@example.com', record: { passwordUnknown: true } });
+  const anna = await person();
+  await anna.page.route('**/checkPasswordUnknown', (route) => route.abort());
+  await anna.tap('Signup');
+  const typed = {
+    Email: 'anna@example.com',
+    'First Name': 'Anna',
+    'Last Name': 'Smith',
+    'Password *': 'secret',
+    'Confirm Password': 'secret',
+  };
+  for (const [label, text] of Object.entries(typed)) await anna.fill(label, text);
+  await anna.expectProblem(/ERR_FAILED/);
+  await anna.page.unroute('**/checkPasswordUnknown');
+  await anna.page.keyboard.press('Enter');
+  await anna.see('We knew you were coming! So we already set up an account for you.');
+  await anna.expectProblem(/409/);
+  anna.problems.length = 0;
+});
+
 journey(
   'who signs up while somebody else is still signed in is the only one in, with everything that was typed',
   async ({ business, person }) => {

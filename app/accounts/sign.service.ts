@@ -118,12 +118,18 @@ export class SignService {
   /** Staff can make accounts for people, who then have no password to sign in with. They are helped to one right away. */
   async checkEmailErrorAndUnkownPassword(): Promise<void> {
     this.checkError('email');
+    await this.helpToFirstPassword();
+  }
+
+  /** Whether this person is helped now. */
+  private async helpToFirstPassword(): Promise<boolean> {
     const email = this.email();
-    if (!isEmail(email) || this.unsetPasswordEmailSent()) return;
+    if (!isEmail(email) || this.unsetPasswordEmailSent()) return false;
     const { PaymentService } = await import('../core/payment.service');
     const unset = await firstValueFrom(this.injector.get(PaymentService).checkUserPasswordUnset(email));
     // Another check may have been quicker
     if (unset && !this.unsetPasswordEmailSent()) await this.handleEmailUnset(email);
+    return unset;
   }
 
   private async handleEmailUnset(email: string): Promise<void> {
@@ -152,8 +158,10 @@ export class SignService {
       if (problem) await this.toProfile(problem);
       else if (welcome) await this.router.navigateByUrl(welcome);
       else await this.auth.openAfterSignIn();
-    }).catch((error: Error) => {
-      void this.feedback.presentToast(error.message, readingTime);
+    }).catch(async (error: Error) => {
+      // The same question may have had no answer while the address was typed
+      const isKnown = await this.helpToFirstPassword().catch(report);
+      if (!isKnown) void this.feedback.presentToast(error.message, readingTime);
       throw error;
     });
   }
