@@ -111,6 +111,10 @@ test('a press leads into the app, out of it, or only changes the address', () =>
       { clicked: '/x?a=1', parameters: { level: 'new' }, inside: '/x' },
     ],
     [
+      { queryParams: level, route: '/x?a=1&home=b' },
+      { clicked: '/x?a=1&home=b', parameters: { home: 'b', level: 'new' }, inside: '/x' },
+    ],
+    [
       { queryParams: level, route: 'https://a.example' },
       { clicked: 'https://a.example', parameters: { level: 'new' } },
     ],

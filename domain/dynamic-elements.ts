@@ -108,7 +108,10 @@ export function pressTarget(element: CtaElement, asking: Asking, render: Render)
     const parameters = Object.fromEntries(
       queryParams.map(({ key, value }) => [key ?? '', render(value, 'route', asking.parameters)]).filter(([key]) => key),
     );
-    return { clicked: route, parameters, ...(route && !isOutside(route) && { inside: route.split('?')[0] }) };
+    const [inside, query] = route && !isOutside(route) ? route.split('?') : [];
+    // A collection that is stacked into one page has no other name
+    const home = new URLSearchParams(query).get('home');
+    return { clicked: route, parameters: home ? { home, ...parameters } : parameters, ...(inside && { inside }) };
   }
   const address = elementRoute(element, asking, render);
   return address ? { clicked: address, [isOutside(address) ? 'outside' : 'inside']: address } : null;

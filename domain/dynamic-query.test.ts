@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newContentPage, newDynamicOrder, newDynamicWhere, type ContentPageRecord, type DynamicWhere } from './content.ts';
-import type { Data, QuerySpec } from './documents.ts';
+import type { QuerySpec } from './documents.ts';
 import { dynamicRead, type Asking } from './dynamic-query.ts';
 import { limited, queryRules } from './queries.ts';
 
@@ -11,8 +11,8 @@ const guest: Asking = { parameters: {}, uid: null };
 const section = (own: Partial<ContentPageRecord>) => newContentPage({ dynamicPath: 'classes', ...own });
 const where = (own: Partial<DynamicWhere>) => ({ ...newDynamicWhere(), staticProperty: 'room', operator: '==' as const, ...own });
 
-function query(page: ContentPageRecord, asking: Asking, after?: Data | null): QuerySpec | null {
-  const read = dynamicRead(page, asking, after);
+function query(page: ContentPageRecord, asking: Asking): QuerySpec | null {
+  const read = dynamicRead(page, asking);
   if (read && read.kind !== 'query') assert.fail(read.kind);
   return read && read.query;
 }
@@ -61,22 +61,16 @@ test('conditions take their field and value from the address, else from staff', 
   assert.equal(query(own, guest), null, 'a guest has no records, not those of nobody');
 });
 
-test('pages follow each other in the order that staff chose', () => {
+test('a page has as many records as staff want, in their order', () => {
   const records = Array.from({ length: 12 }, (_, i) => ({ id: `r${i + 10}`, room: i % 2 }));
-  const read = (page: ContentPageRecord, after?: Data) => {
-    const spec = query(page, kim, after)!;
+  const read = (page: ContentPageRecord) => {
+    const spec = query(page, kim)!;
     const { matches, compare } = queryRules(spec);
     const entries = records.map((data) => ({ path: `classes/${data.id}`, id: data.id, data }));
-    return limited(entries.filter(matches).sort(compare), spec).map(({ data }) => data);
+    return limited(entries.filter(matches).sort(compare), spec).map(({ id }) => id);
   };
   const byRoom = section({ dynamicLimit: 5, dynamicOrders: [{ ...newDynamicOrder(), staticProperty: 'room', direction: 'desc' }] });
-  const first = read(byRoom);
-  const second = read(byRoom, first.at(-1));
-  const third = read(byRoom, second.at(-1));
-  assert.deepEqual(
-    [first, second, third].map((page) => page.map(({ id }) => id).join(' ')),
-    ['r21 r19 r17 r15 r13', 'r11 r20 r18 r16 r14', 'r12 r10'],
-  );
+  assert.equal(read(byRoom).join(' '), 'r21 r19 r17 r15 r13');
   for (const dynamicLimit of [null, 0]) assert.equal(read(section({ dynamicLimit })).length, 10);
 });
 

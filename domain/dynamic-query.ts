@@ -2,8 +2,8 @@
 
 import { geohashQueryBounds } from 'geofire-common';
 import type { ContentPageRecord, DynamicOrder, DynamicWhere } from './content.ts';
-import type { Condition, Data, Operator, Order, QuerySpec } from './documents.ts';
-import { keysOf, saysYes, valueAt } from './queries.ts';
+import type { Condition, Operator, Order, QuerySpec } from './documents.ts';
+import { saysYes } from './queries.ts';
 
 /** Values from outside that a query may use. Each can only fill one part of a path, one field name or one value. */
 export interface Asking {
@@ -24,10 +24,9 @@ export type DynamicRead =
 export const pageSize = (section: Section) => Math.max(0, Math.trunc(Number(section.dynamicLimit))) || 10;
 
 /**
- * The query for one page of a section; `after` is the last record of the page before. Null when a parameter is missing or nobody is
- * signed in. Throws for invalid settings.
+ * The query for the first page of a section. Null when a parameter is missing or nobody is signed in. Throws for invalid settings.
  */
-export function dynamicRead(section: Section, asking: Asking, after?: Data | null): DynamicRead | null {
+export function dynamicRead(section: Section, asking: Asking): DynamicRead | null {
   const path = returnPath(section, asking);
   if (!path) return null;
   if (section.dynamicPathType === 'document') return { kind: 'document', path, property: section.dynamicPathDocumentProperty || null };
@@ -50,9 +49,7 @@ export function dynamicRead(section: Section, asking: Asking, after?: Data | nul
   const order = (section.dynamicOrders ?? [])
     .filter((sort) => shouldApply(sort.applySortOnlyIfQueryParamSet, sort.excludeSortOnlyIfQueryParamSet, asking))
     .map(({ staticProperty, direction }: DynamicOrder): Order => ({ field: staticProperty!, direction: direction || 'asc' }));
-  const query: QuerySpec = { ...base, where, order };
-  if (after) query.start = { values: pageCursor(after, order), inclusive: false };
-  return { kind: 'query', query };
+  return { kind: 'query', query: { ...base, where, order } };
 }
 
 /** The data path with its placeholders filled. Null when one of them can't be. */
@@ -98,12 +95,6 @@ function ofKind(value: unknown, kind: DynamicWhere['valueType']): unknown {
   // A day alone is read as midnight UTC, a time without a zone as local
   const date = new Date((value as string) || 0);
   return isNaN(+date) ? undefined : date;
-}
-
-/** The cursor of a record. */
-function pageCursor(record: Data, order: Order[]): unknown[] {
-  const entry = { path: '', id: String(record['id']), data: record };
-  return [...order.map(({ field }) => valueAt(entry, keysOf(field)) ?? null), entry.id];
 }
 
 /** "latitude,longitude,metres" */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { newCodeBlock } from '#domain/code-blocks';
-import { newContentContainer, newContentPage, type ContentPageRecord } from '#domain/content';
+import { newContentContainer, newContentPage, newDynamicOrder, type ContentPageRecord } from '#domain/content';
 import { newCtaElement } from '#domain/cta-element';
 import { journey } from './browser.ts';
 import type { OpenBusiness, Person } from './person.ts';
@@ -28,7 +28,8 @@ journey("a member turns the pages of their own orders, and another member's stay
   const anna = await person('member');
   await business.member();
   const [own, other] = ['member1@example.com', 'member2@example.com'].map((email) => uidOf(business, email));
-  const order = (place: number) => ({ name: `No. ${place + 10}` });
+  // As other systems have stored prices
+  const order = (place: number) => ({ name: `No. ${place + 10}`, price: `${place + 10}` });
   await write(business, Object.fromEntries(Array.from({ length: 12 }, (_, i) => [`users/${own}/orders/o${i + 10}`, order(i)])));
   await write(business, { [`users/${other}/orders/o1`]: { name: 'A secret' } });
   await publish(
@@ -37,6 +38,7 @@ journey("a member turns the pages of their own orders, and another member's stay
       heading: 'Orders',
       dynamicPath: 'users/${uid}/orders',
       dynamicLimit: 5,
+      dynamicOrders: [{ ...newDynamicOrder(), staticProperty: 'price' }],
       dynamicHeading: '{{name}}',
       ctas: [newCtaElement({ cta: 'More', dynamicLoadMore: true }), newCtaElement({ cta: 'Again', dynamicPrevious: true })],
     },
@@ -71,8 +73,11 @@ journey('a press completes the page, takes the member into a group, leads on and
       newCtaElement({ cta: 'Done', alertMessage: 'See you soon.', showCompleteOnCtaClicked: true, addToGroup: 'regulars' }),
       newCtaElement({ cta: 'Level two', queryParams: [{ key: 'level', type: 'text', value: '{{next}}' }] }),
       newCtaElement({ cta: 'On', route: '/location?level={{level}}' }),
+      newCtaElement({ cta: 'Prices', route: '/contentdetail/prices', queryParams: [{ key: 'level', type: 'text', value: '3' }] }),
     ],
   });
+  const price = newCtaElement({ cta: 'Ten dollars' });
+  await write(business, { 'content/prices': newContentPage({ id: 'prices', heading: 'Prices', ctaDisplayType: 'list', ctas: [price] }) });
   const anna = await person('member', { at: `${at}&next=2` });
   await anna.tap('Done');
   await anna.see('See you soon.');
@@ -80,6 +85,10 @@ journey('a press completes the page, takes the member into a group, leads on and
   await anna.tap('OK');
   await anna.tap('Level two');
   await anna.isAt(`${at}&next=2&level=2`);
+  await anna.tap('Prices');
+  await anna.see('Ten dollars');
+  await anna.isAt('#/contentdetail/prices?next=2&level=3');
+  await anna.page.goBack();
   await anna.tap('On');
   await anna.isAt('#/location?level=2');
   const groups = `users/${uidOf(business, 'member1@example.com')}/groups`;

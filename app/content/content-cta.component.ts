@@ -117,7 +117,10 @@ export class ContentCtaComponent {
     if (target.outside) await openInBrowser(target.outside);
     else if (target.parameters) {
       const path = target.inside ? [`/${target.inside.replace(/^\//, '')}`] : [];
-      void this.router.navigate(path, { queryParams: target.parameters, queryParamsHandling: 'merge' });
+      const isElsewhere = path.length > 0 && path[0] !== this.router.url.split('?')[0];
+      // It names the collection on screen, which would be shown in place of any other page
+      const queryParams = isElsewhere ? { home: null, ...target.parameters } : target.parameters;
+      void this.router.navigate(path, { queryParams, queryParamsHandling: 'merge' });
     } else void this.router.navigateByUrl(target.inside!);
   }
 }

@@ -21,8 +21,8 @@ export class DynamicCtaHelpersService {
 
   /** The first page of what a section finds, or the one that follows a record. */
   async defineDynamicCtas(section: ContentPageRecord, asking: Asking, after: Data | null = null): Promise<DynamicPage> {
-    const read = dynamicRead(section, asking, after);
-    const records = await this.read(read);
+    const read = dynamicRead(section, asking);
+    const records = await this.read(read, after);
     return dynamicPage(section, records, { later: !!after, pages: read?.kind === 'query' }, asking, this.templates.render);
   }
 
@@ -31,9 +31,13 @@ export class DynamicCtaHelpersService {
     return this.read(dynamicRead(section, asking));
   }
 
-  private async read(read: DynamicRead | null): Promise<Data[]> {
+  private async read(read: DynamicRead | null, after: Data | null = null): Promise<Data[]> {
     if (!read) return [];
-    if (read.kind === 'query') return queryOf(this.database, read.query).get();
+    if (read.kind === 'query') {
+      const first = queryOf(this.database, read.query);
+      // The record stands for its place as it is stored, where a price may be text
+      return (after ? first.startAfter(after) : first).get();
+    }
     if (read.kind === 'nearby') {
       const found = (await Promise.all(read.queries.map((query) => queryOf(this.database, query).get()))).flat();
       return found.filter((record) => this.distance(record, read) <= read.metres);

@@ -4,6 +4,7 @@ import { SwUpdate } from '@angular/service-worker';
 import { firstValueFrom } from 'rxjs';
 import { isDoor } from '../core/address';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { loadKinds } from '../platform/documents/kinds';
 import { connection } from '../platform/hosts';
 import { hideSplash } from '../platform/phone/splash';
 import { AppErrors, isUnfetched } from './app-errors';
@@ -17,7 +18,7 @@ const pause = 5000;
   template: `
     @if (!connected()) {
       <p>No connection. Trying again …</p>
-    } @else if (errors.lacksPart()) {
+    } @else if (!readable() || errors.lacksPart()) {
       <p>Not everything has loaded. <button type="button" (click)="startAgain()">Try Again</button></p>
     }
   `,
@@ -46,6 +47,7 @@ export class ConnectionComponent {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   protected readonly connected = signal(true);
+  protected readonly readable = signal(true);
   protected readonly errors = inject(AppErrors);
   /** The service worker has the app in a version whose pages the server no longer has. */
   private readonly outdated = firstValueFrom(inject(SwUpdate).unrecoverable);
@@ -54,11 +56,12 @@ export class ConnectionComponent {
   private triedAgain: string | null = null;
 
   constructor() {
-    connection.followConnected((connected) => {
+    connection.followConnected((connected, readable) => {
       this.connected.set(connected);
+      this.readable.set(readable);
       // Whoever waits behind it should see why
-      if (!connected) void hideSplash();
-      else this.openMissing();
+      if (!connected || !readable) void hideSplash();
+      if (connected) this.openMissing();
     });
     this.router.events.subscribe((event) => {
       if (!(event instanceof NavigationError) || !isUnfetched(event.error)) return;
@@ -82,8 +85,15 @@ export class ConnectionComponent {
     }
   }
 
-  protected startAgain(): void {
-    location.reload();
+  protected async startAgain(): Promise<void> {
+    // What people have typed stays where it takes no new start
+    const isThere =
+      !this.readable() &&
+      (await loadKinds().then(
+        () => true,
+        () => false,
+      ));
+    if (!isThere) location.reload();
   }
 
   /** At the door, nobody loses anything when the app starts again. */

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { pageRoutes } from '#domain/routes';
 import { isNamedByContent } from '../built-files.ts';
 import { readCode, withImports } from './built-code.ts';
+import { writeRecordsCopy } from './records-copy.ts';
 import { usualPages } from './usual-pages.ts';
 
 /** Where the scripts are that are needed soon. */
@@ -66,6 +67,7 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
     Object.assign(pages, more.pages);
   };
   pagesAhead = ${JSON.stringify(lists)};
+  recordsCopy = ${JSON.stringify(await writeRecordsCopy(folder))};
   const home = localStorage.getItem('homePage');
   fetchPage(home ?? 'SigninPageModule');
   if (home) fetchPage('records');

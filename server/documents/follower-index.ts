@@ -60,6 +60,8 @@ function sort<T>({ shelves }: Bucket<T>, item: T, where: Condition[]): (() => vo
     const shelf: Shelf<T> = { field: { keys: keysOf(field), each: op.startsWith('array') }, byKey: new Map() };
     const name = JSON.stringify(shelf.field);
     const keys = new Set((op === 'in' || op === 'array-contains-any' ? (value as unknown[]) : [value]).map(keyOf));
+    // What asks for nothing would leave no trace there, and its place could be given up with others in it
+    if (!keys.size) return [];
     const { byKey } = shelves.get(name) ?? shelf;
     return [{ name, shelf, keys, others: [...keys].reduce((sum, key) => sum + (byKey.get(key)?.size ?? 0), 0) }];
   });

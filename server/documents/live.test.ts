@@ -82,6 +82,27 @@ for (const [where, records, rounds] of [
   });
 }
 
+test('one person’s empty questions stop nobody else’s list', async () => {
+  const database = openDatabase(null);
+  const { documents, close } = openDocuments(database.db, systemClock);
+  const live = new Live(documents);
+  const ask = (value: number[], limit?: number): QuerySpec => ({
+    collection: 'content',
+    where: [{ field: 'a', op: 'in', value }],
+    order: [],
+    ...(limit && { limit }),
+  });
+  const empty = [follow(documents, live, ask([])), follow(documents, live, ask([], 5))];
+  empty[0]!.stop();
+  const other = follow(documents, live, ask([1]));
+  empty[1]!.stop();
+  await documents.write([{ type: 'set', path: 'content/c', data: { a: 1 } }]);
+  await other.check();
+  other.stop();
+  await close();
+  database.close();
+});
+
 test('a change costs what it changes: it looks for no more, and disturbs nobody else', async (t) => {
   const database = openDatabase(null);
   const { documents, close } = openDocuments(database.db, systemClock);

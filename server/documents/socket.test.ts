@@ -302,6 +302,21 @@ test('a lost connection comes back, and nothing is lost or done twice', async ()
   while (((await page.next()) as Data | null)?.['count'] !== 30);
 });
 
+test('a list that failed for a passing reason goes on by itself', async (t) => {
+  await using business = await testBusiness();
+  const { business: documents } = business.connect(await business.owner());
+  await documents.doc('buildConfigs/a').set({ n: 1 });
+  t.mock.method(console, 'error', () => {});
+  t.mock.method(business.documents, 'glance').mock.mockImplementationOnce(() => {
+    throw new Error('The disk is busy.');
+  });
+  const list = watch(documents.collection('buildConfigs').orderBy('n'));
+  assert.match(String(await list.next()), /went wrong on our side/);
+  assert.deepEqual(await list.next(), [{ n: 1, id: 'a' }]);
+  await documents.doc('buildConfigs/a').update({ n: 2 });
+  assert.deepEqual(await list.next(), [{ n: 2, id: 'a' }]);
+});
+
 test('what was written just before another person signed in is not written as that person', async () => {
   await using business = await testBusiness();
   const [anna, ben] = [await business.member(), await business.member()];

@@ -26,8 +26,8 @@ export interface Connection {
   readonly maker: Database;
   /** False once the connection has been missing for a moment that a person would notice. */
   readonly connected: boolean;
-  /** Reports at once, and after every change. */
-  followConnected(next: (connected: boolean) => void): Stop;
+  /** Reports at once, and after every change. What has arrived isn't `readable` while the app lacks a file for that. */
+  followConnected(next: (connected: boolean, readable: boolean) => void): Stop;
   /** To be called when somebody signed in or out: what comes next is done as that account. */
   accountChanged(uid?: string | null): void;
   close(): void;
@@ -89,6 +89,9 @@ interface Following extends Sendable {
   name: string;
   /** What the backend has said so far. */
   told: Map<string, SentRecord> | null;
+  /** How long to wait after the next failure, before it is asked for again. */
+  pause: number;
+  again?: ReturnType<typeof setTimeout>;
   next(change: StreamChange): void;
   failed(error: Error): void;
 }
@@ -101,15 +104,18 @@ const quiet = 15 * second;
 /** The same while somebody waits for an answer, or when the app comes back to the screen: a phone's line is often gone by then. */
 const soon = 5 * second;
 const noticeable = 2 * second;
+/** Between two tries of a query that fails each time: it may be what makes others fail. */
+const longestRest = 600 * second;
 /** How many things that aren't followed any more are kept for people who come back to them without a connection. */
 const remembered = 50;
 
 class Client implements Channel {
   connected = true;
+  private readable = true;
   private readonly options: ConnectionOptions;
   private readonly patience: number;
   private readonly id = newId();
-  private readonly listeners = new Set<(connected: boolean) => void>();
+  private readonly listeners = new Set<Parameters<Connection['followConnected']>[0]>();
   /** Everything without an end, in the order in which it was asked. */
   private readonly open = new Map<number, Waiting | Following>();
   private stopped: number[] = [];
@@ -166,6 +172,7 @@ class Client implements Channel {
       fresh: true,
       name: encode([db, what]),
       told: null,
+      pause: noticeable,
       next,
       failed,
     };
@@ -173,6 +180,7 @@ class Client implements Channel {
     if (!this.connected) queueMicrotask(() => this.open.has(n) && this.recall(following));
     return () => {
       if (this.open.delete(n) && following.sent) this.stopped.push(n);
+      clearTimeout(following.again);
       this.remember(following);
       this.flush();
     };
@@ -191,9 +199,9 @@ class Client implements Channel {
     if (records) next({ records });
   }
 
-  followConnected(next: (connected: boolean) => void): Stop {
+  followConnected(next: Parameters<Connection['followConnected']>[0]): Stop {
     this.listeners.add(next);
-    next(this.connected);
+    next(this.connected, this.readable);
     return () => this.listeners.delete(next);
   }
 
@@ -218,6 +226,7 @@ class Client implements Channel {
     globalThis.document?.removeEventListener('visibilitychange', this.wake);
     this.drop();
     this.giveUp(() => true);
+    for (const entry of this.open.values()) if (entry.kind === 'follow') clearTimeout(entry.again);
     this.open.clear();
   }
 
@@ -240,7 +249,8 @@ class Client implements Channel {
 
   private send(entry: Waiting | Following) {
     entry.sent = true;
-    if ('tried' in entry) entry.tried = true;
+    if (entry.kind === 'follow') clearTimeout(entry.again);
+    else entry.tried = true;
     this.socket?.send(entry.text);
   }
 
@@ -287,13 +297,16 @@ class Client implements Channel {
     socket.onclose = () => this.lost(socket);
   }
 
+  /** All that arrives waits meanwhile. */
   private async kinds(socket: WebSocket) {
-    try {
-      await loadKinds();
-    } catch (error) {
-      // The next connection asks again for all that is open.
-      this.lost(socket);
-      throw error;
+    while (socket === this.socket) {
+      const readable = await loadKinds().then(
+        () => true,
+        () => false,
+      );
+      this.report(this.connected, readable);
+      if (readable) return;
+      await new Promise((resolve) => setTimeout(resolve, noticeable));
     }
   }
 
@@ -319,7 +332,6 @@ class Client implements Channel {
     this.heardAt = Date.now();
     this.answerBy = null;
     this.lostAt = null;
-    this.pause = firstPause;
     this.report(true);
     this.flush();
   }
@@ -391,14 +403,18 @@ class Client implements Channel {
     }
   }
 
-  private report(connected: boolean) {
-    if (connected === this.connected) return;
+  private report(connected: boolean, readable = this.readable) {
+    if (connected === this.connected && readable === this.readable) return;
+    const isLost = this.connected && !connected;
     this.connected = connected;
-    for (const listener of this.listeners) listener(connected);
-    if (!connected) for (const entry of [...this.open.values()]) if (entry.kind === 'follow') this.recall(entry);
+    this.readable = readable;
+    for (const listener of this.listeners) listener(connected, readable);
+    if (isLost) for (const entry of [...this.open.values()]) if (entry.kind === 'follow') this.recall(entry);
   }
 
   private receive(answer: Answer) {
+    // A backend that takes connections and says nothing isn't asked all the time
+    this.pause = firstPause;
     if ('pong' in answer) return;
     if (!('n' in answer)) return this.pass(answer);
     const entry = this.open.get(answer.n);
@@ -411,6 +427,7 @@ class Client implements Channel {
         entry.stream = null;
         entry.told = null;
         this.left.delete(entry.name);
+        if (answer.error.code === 'failed') this.askLater(answer.n, entry);
         entry.failed(new DocumentError(answer.error.code, answer.error.message));
       }
       return;
@@ -420,12 +437,26 @@ class Client implements Channel {
     else entry.resolve(answer);
   }
 
+  /** The backend goes on by itself with what somebody may not see yet, but not after a failure of its own. */
+  private askLater(n: number, entry: Following) {
+    entry.again = setTimeout(
+      () => {
+        if (this.open.get(n) !== entry) return;
+        entry.sent = false;
+        this.flush();
+      },
+      entry.pause * (0.5 + Math.random()),
+    );
+    entry.pause = Math.min(entry.pause * 2, longestRest);
+  }
+
   /** A full answer goes to new followers, or to all if there are none. */
   private pass(change: StreamChange & { stream: number }) {
     const followings = [...this.open.values()].filter((entry) => entry.kind === 'follow' && entry.stream === change.stream) as Following[];
     const fresh = 'records' in change ? followings.filter((following) => following.fresh) : [];
     for (const following of fresh.length > 0 ? fresh : followings) {
       following.fresh = false;
+      following.pause = noticeable;
       if ('records' in change) following.told = new Map();
       else for (const path of change.drop) following.told?.delete(path);
       for (const record of 'records' in change ? change.records : change.put) following.told?.set(record[0], record);
