@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RouteGuard, pageRoutes } from '#domain/routes';
 import type { Write } from '#domain/documents';
-import { encode } from '#domain/encoding';
 import { barriers } from './accessibility.ts';
 import type { Start } from './browser.ts';
 import { entity, furnish, one } from './furnished.ts';
@@ -20,7 +19,26 @@ const visitors: Record<RouteGuard, Who[]> = {
 const gaps: Record<string, string> = { ':dcid': '0', ':cst': 'notes', ':control': 'tools' };
 
 /** What people bring along to a page that says nothing without it. */
-const brought: Record<string, string> = { thanks: '?mode=bookable', supportStaffResponder: ';uid=:uid' };
+const brought: Record<string, string> = {
+  thanks: '?mode=bookable',
+  supportStaffResponder: ';uid=:uid',
+  ...Object.fromEntries(
+    [
+      'booking-details',
+      'controls/users/:uid/edit/note',
+      'form-review/form-submission-detail',
+      'form-review/form-submission-detail-staff',
+      'myforms/form-submission-detail',
+      'note/:uid',
+      'note/:uid/edit',
+      'order-detail',
+      'staffDetailBooking',
+      'staffDetailOrder',
+      'staffDetailSubscription',
+      'staffDetailSubscriptionPayment',
+    ].map((path) => [path, `?id=${one}`]),
+  ),
+};
 
 /** Every page that this person can open, in a business that has one of everything. */
 export function addressesFor(who: Who, uid: string): string[] {
@@ -105,13 +123,10 @@ export async function everywhere({ business, person }: Start, walk: Walk) {
   const people: [Who, Person][] = [];
   for (const who of Object.keys(party) as Who[]) people.push([who, await person(who, { width, at: entrance })]);
   const { uid } = business.accounts.find('member1@example.com') ?? (await business.member());
-  const selected = Object.entries(await furnish(business, uid, change));
-  const everybody = business.documents.query({ collection: 'users', where: [], order: [] });
-  const passed = everybody.flatMap(({ id }) => selected.map(([name, record]) => [`${name} for ${id}`, encode(record)] as const));
+  await furnish(business, uid, change);
 
   const faults: Record<string, string[]> = {};
   const visit = async (who: Who, window: Person, addresses: string[]) => {
-    await window.page.evaluate((all) => all.forEach(([name, record]) => sessionStorage.setItem(name, record)), passed);
     for (let at = addresses.shift(); at; at = addresses.shift()) {
       const found = await faultsAt(window, at, walk);
       if (found.length) faults[`${at}, as ${who}`] = found;

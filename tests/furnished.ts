@@ -16,7 +16,7 @@ import { newContentContainer, newContentPage } from '#domain/content';
 import { type Copied, type Owned, copiesOf } from '#domain/copies';
 import { newCtaElement } from '#domain/cta-element';
 import { newDiscountCode } from '#domain/discounts';
-import type { Data, Write } from '#domain/documents';
+import type { Write } from '#domain/documents';
 import { newEngagement, newEngager } from '#domain/engagements';
 import { type FieldType, newField, newForm, newFormCollection, newSubmission } from '#domain/forms/form';
 import { newMedia } from '#domain/media';
@@ -229,7 +229,6 @@ const made = [
 ];
 
 /** What a page reads from the list that led to it, by the name under which a device keeps it. */
-type Selected = Record<string, Data>;
 
 /** What a member has of everything. */
 function belongingsOf(user: UserRecord) {
@@ -332,24 +331,11 @@ function belongingsOf(user: UserRecord) {
     put(`interactions/${one}`, message),
     put(`engagements/${one}`, newEngagement(user, one, { reactionId: one, comment: null, share: null })),
   ];
-  const selected: Record<string, string> = {
-    userForStaffDetail: `users/${uid}`,
-    selectedOrder: `orders/${one}`,
-    selectedBooking: `bookings/${one}`,
-    selectedSubscription: `subscriptions/${one}`,
-    selectedSubscriptionPayment: `subscriptionPayments/${one}`,
-    editNote: `users/${uid}/customerNotes/${one}`,
-    selectedFormSubmission: `formSubmissions/${one}`,
-    selectedObject: `users/${uid}/custom/display/${entity}/${one}`,
-    selectedObjectForm: `${features.forms.items.path}/${one}`,
-  };
-  return { records, selected };
+  return records;
 }
 
 /** Fills a business with one of everything, and gives this member something of it all. `change` may make anything else of each record. */
-export async function furnish({ documents }: OpenBusiness, uid: string, change = (write: Write): Write[] => [write]): Promise<Selected> {
+export async function furnish({ documents }: OpenBusiness, uid: string, change = (write: Write): Write[] => [write]): Promise<void> {
   await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName: 'anna', lastName: 'bell' } }, ...made.flatMap(change)]);
-  const { records, selected } = belongingsOf(documents.read(`users/${uid}`) as UserRecord);
-  await documents.write(records.flatMap(change));
-  return Object.fromEntries(Object.entries(selected).map(([name, path]) => [name, documents.read(path)!]));
+  await documents.write(belongingsOf(documents.read(`users/${uid}`) as UserRecord).flatMap(change));
 }

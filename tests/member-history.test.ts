@@ -113,7 +113,7 @@ journey('staff see what a member has booked, bought and pays for, also after a r
   await sam.see('mat');
   await sam.tap('Orders');
   await sam.tap('Mug, Tea - $12.50');
-  await sam.isAt('#/staffDetailOrder');
+  await sam.isAt(`#/staffDetailOrder?id=mug&uid=${member.uid}`);
 
   await sam.open(`${page}/subscriptions`);
   await sam.see('paused');

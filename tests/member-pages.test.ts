@@ -55,7 +55,7 @@ journey(
     await anna.page.mouse.up();
     await anna.tap('Keep');
     await anna.see('mat 34.');
-    await anna.isAt('#/product');
+    await anna.isAt('#/product?id=34');
     await anna.page.reload();
     await anna.see('mat 34.');
     await anna.see('Product');

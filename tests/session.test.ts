@@ -56,7 +56,7 @@ journey('what a list shows opens without a connection, also in the first moments
   };
   for (const [list, row, opened] of [
     ['#/bookings', 'Yoga', '#/booking-details?id=yoga'],
-    ['#/purchases', 'Mat', '#/order-detail'],
+    ['#/purchases', 'Mat', '#/order-detail?id=mat'],
     ['#/myforms', 'Health', '#/myforms/form-submission-detail?id=health'],
   ] as const) {
     await anna.open(list);

@@ -142,7 +142,7 @@ journey('staff work with the booking and the rows that they tapped last', async 
   await sam.see('Class one');
   await sam.tap('Bookings');
   await sam.tap('Class two');
-  await sam.isAt('#/staffDetailBooking?id=two');
+  await sam.isAt(`#/staffDetailBooking?id=two&uid=${uid}`);
   await sam.see('Class two');
   await sam.tap('Cancel');
   await sam.tap('Cancel booking');
@@ -281,13 +281,9 @@ const reword = (write: Write): Write[] => {
 async function comeBack({ business, person }: Start, who: Who) {
   const old = await person(who, { width: 1280, at: entrance });
   const { uid } = business.accounts.find('member1@example.com') ?? (await business.member());
-  const selected = Object.entries(await furnish(business, uid));
-  const users = business.documents.query({ collection: 'users', where: [], order: [] });
-  const handed = users.flatMap(({ id }) => selected.map(([name, record]) => [`${name} for ${id}`, encode(record)] as const));
+  await furnish(business, uid);
   const fresh = new Person(await old.page.context().newPage());
   await fresh.page.goto(`${business.url}/${entrance}`);
-  for (const { page } of [old, fresh])
-    await page.evaluate((all) => all.forEach(([name, record]) => sessionStorage.setItem(name, record)), handed);
 
   const addresses = addressesFor(who, uid);
   await menu(business, Object.fromEntries(addresses.map((address) => [address, address])));

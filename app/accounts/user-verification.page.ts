@@ -7,13 +7,12 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import type { UserRecord } from '#domain/user-records';
 import { isPlainEmail } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
-import { leavePage } from '../core/leave-page';
+import { pageLeaver } from '../core/leave-page';
 import { withPassword } from '../core/with-password';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -102,7 +101,7 @@ export class UserVerification {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly timer = inject(TimerService);
 
@@ -129,17 +128,24 @@ export class UserVerification {
     );
   }
 
-  protected async done(): Promise<void> {
+  protected done(): Promise<void> {
+    return this.leaveAfter(this.isVerified(), '/profile');
+  }
+
+  private async isVerified(): Promise<boolean> {
     try {
       const account = await this.accounts.reload();
-      if (!account?.emailVerified) return await this.feedback.presentToast('Please press the link in the email first.', 3000);
+      if (!account?.emailVerified) {
+        await this.feedback.presentToast('Please press the link in the email first.', 3000);
+        return false;
+      }
       await this.database.doc<UserRecord>(`users/${account.uid}`).merge({ validatedEmail: true });
     } catch (error) {
-      return this.feedback.presentToast((error as Error).message, 3000);
+      await this.feedback.presentToast((error as Error).message, 3000);
+      return false;
     }
     await this.feedback.presentToast('Your email address has been verified', 3000);
-    if (this.timer.subjectTimer()) return;
-    await leavePage(this.navigation, '/profile');
+    return !this.timer.subjectTimer();
   }
 
   protected async change(): Promise<void> {

@@ -7,8 +7,12 @@ import type { Asking } from '#domain/dynamic-query';
 import { compareValues } from '#domain/queries';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { isOffline } from '../core/is-offline';
 import { visits } from '../core/visits';
 import { DynamicCtaHelpersService } from './dynamic-cta-helpers.service';
+
+/** In milliseconds, before what nobody has seen yet is asked for again. Each try waits for a connection by itself. */
+const pause = 1000;
 
 const equal = (a: unknown, b: unknown) => compareValues(a, b) === 0;
 
@@ -67,17 +71,23 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
 
   const visit = visits();
   let asked: unknown[] = [];
-  effect(() => {
+  effect((onCleanup) => {
     const now = [asking(), section()];
     visit();
     if (!section().dynamicPath || !auth.checkedLoginStatus()) return;
     // Who comes back finds the same page of it, with what is there by now
     const isSame = now.every((part, index) => part === asked[index]);
     asked = now;
-    untracked(() => {
+    let again: ReturnType<typeof setTimeout> | undefined;
+    onCleanup(() => clearTimeout(again));
+    const read = () => {
       loading.set(!page());
-      turn(isSame ? 'same' : 'first').catch(() => undefined);
-    });
+      turn(isSame ? 'same' : 'first').catch((error: unknown) => {
+        // Who has something to look at goes on from there
+        if (isOffline(error) && !page()) again = setTimeout(read, pause);
+      });
+    };
+    untracked(read);
   });
 
   return {

@@ -1,17 +1,44 @@
-import { type Signal, computed, inject } from '@angular/core';
-import type { Copied, Owned } from '#domain/copies';
+import { computed, inject } from '@angular/core';
+import { type Copied, type Owned, type RecordOf, copiesOf } from '#domain/copies';
+import type { Doc } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
+import { pageQuery } from './address';
+import { type Live, live } from './live';
 import { followCopies } from './update-copies';
-import { live } from './live';
 
-/** Follows the record that was passed to staff's page, in whichever copy it is stored by now. */
-export function liveCopy<T extends Owned>(kind: Copied, selected: Signal<T | null>): Signal<T | null> {
-  const database = inject(DATABASE);
-  const followed = live(() => selected() && followCopies<T>(database, kind, selected()!));
-  return computed(() => {
-    const [passed, stored] = [selected(), followed()];
-    if (!passed || stored === undefined) return passed;
-    // no readable copy is left: it was archived, and the member has deleted theirs
-    return stored ?? { ...passed, archived: true };
-  });
+/**
+ * Follows a record on its own page. What a list has shown before is there at once, also without a connection, and stays where it can't be
+ * read by itself.
+ */
+export function liveRecord<T>(find: () => Doc<T> | null): Live<T | null | undefined> {
+  const stored = live(find);
+  const known = computed(() => find()?.known() ?? undefined);
+  return Object.assign(
+    computed(() => [known(), stored()].findLast((record) => record !== undefined)),
+    { loading: stored.loading, error: stored.error },
+  );
 }
+
+/** The same for staff's page of a record that has copies. The address names it, as `copyAddress` writes it. */
+export function copyOfPage<K extends Copied>(kind: K): Live<(RecordOf<K> & { id: string }) | null> {
+  const database = inject(DATABASE);
+  const query = pageQuery();
+  const named = computed(() => (query.get('id') ? { id: query.get('id')!, uid: query.get('uid') } : null));
+  const known = computed(() => {
+    const paths = named() ? Object.values(copiesOf(kind, named()!)) : [];
+    return paths.map((path) => path && database.doc<RecordOf<K> & { id: string }>(path).known()).find((record) => !!record) || null;
+  });
+  const followed = live(() => named() && followCopies<RecordOf<K> & { id: string }>(database, kind, named()!));
+  return Object.assign(
+    computed(() => {
+      const [before, stored] = [known(), followed()];
+      if (!before || stored === undefined) return stored ?? before;
+      // no readable copy is left: it was archived, and the member has deleted theirs
+      return stored ?? { ...before, archived: true };
+    }),
+    { loading: followed.loading, error: followed.error },
+  );
+}
+
+/** Whose it is says where the member's copy lies, which outlasts the business's. */
+export const copyAddress = (page: string, { id, uid }: Owned) => `${page}?id=${id}${uid ? `&uid=${uid}` : ''}`;

@@ -5,6 +5,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { stillHere } from '../core/leave-page';
 import { linkOpener } from '../core/open-link';
 import { type Source, wayOn } from '../kit/page/leading-on';
 import { MemberPageComponent } from '../kit/page/member-page.component';
@@ -105,7 +106,8 @@ export class ThanksPage {
 
   protected async redirectTo(): Promise<void> {
     if (this.waitsForAccount()) return void (await this.router.navigateByUrl('/sign'));
+    const isHere = stillHere(this.router);
     const { route } = await this.auth.returnHomeRoute(this.auth.uid());
-    await this.router.navigateByUrl(route);
+    if (isHere()) await this.router.navigateByUrl(route);
   }
 }

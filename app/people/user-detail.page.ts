@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, effect, inject, linkedSignal } from '@angular/core';
+import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { byIndex, features } from '#domain/collections';
@@ -10,7 +10,6 @@ import { nameOf } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
 import { type Live, live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
-import { UserDetailService } from '../core/user-detail.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { TilesComponent } from '../kit/tiles.component';
@@ -24,10 +23,10 @@ import { memberOfPage } from './member-of-page';
   host: { class: 'grid' },
   template: `
     <app-staff-page heading="User" badge="Manager" backTo="/controls/users" [help]="{ paragraphs: [], lessons: 'users' }">
-      @if (user(); as user) {
+      @if (member.record(); as user) {
         <ion-avatar actions><img [src]="user.photo || 'assets/person.svg'" alt="" /></ion-avatar>
       }
-      @if (user(); as user) {
+      @if (member.record(); as user) {
         <h2>{{ nameOf(user) }}</h2>
         <app-tiles [tiles]="cards()" (pressed)="toChat()" />
       } @else {
@@ -55,17 +54,9 @@ export class UserDetail {
   protected readonly nameOf = nameOf;
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly display = inject(StaffDisplayService);
   private readonly router = inject(Router);
   protected readonly member = memberOfPage();
-
-  /** Whoever was tapped in a list is there at once. */
-  protected readonly user = computed(() => {
-    const passed = this.details.userForStaffDetail();
-    const arrived = this.member.record();
-    return arrived === undefined && passed?.uid === this.member.uid ? passed : arrived;
-  });
 
   private readonly forms = live(() => this.database.collection<FormRecord>(features.forms.items.path), []);
   private readonly noteCollections = live(() => this.database.collection<NoteCollectionRecord>(notebooksPath), []);
@@ -104,17 +95,6 @@ export class UserDetail {
       this.card('Tasks', 'checkmark-circle', 'tasks'),
     ].filter((card) => card !== false);
   });
-
-  constructor() {
-    effect(() => {
-      const record = this.member.record();
-      if (record !== undefined) this.details.userForStaffDetail.set(record);
-    });
-    inject(DestroyRef).onDestroy(() => {
-      // Another page may have handed over somebody else since
-      if (this.details.userForStaffDetail()?.uid === this.member.uid) this.details.userForStaffDetail.set(null);
-    });
-  }
 
   private one(collection: string): Live<object[]> {
     return live(() => this.database.collection<object>(collection).limit(1), []);

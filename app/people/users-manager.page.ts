@@ -10,7 +10,6 @@ import { type UserRecord, contactOf, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../accounts/email-endings.component';
 import { live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
-import { UserDetailService } from '../core/user-detail.service';
 import { ChoiceFieldComponent } from '../kit/choice-field.component';
 import { ColumnNamesComponent } from '../kit/column-names.component';
 import type { Help } from '../kit/editor-help.modal';
@@ -131,7 +130,6 @@ type Field = (typeof fields)[number]['name'];
 })
 export class UsersManager {
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly display = inject(StaffDisplayService);
   protected readonly router = inject(Router);
   protected readonly help = help;
@@ -167,7 +165,6 @@ export class UsersManager {
     line: contactOf(user),
     image: user.photo,
     icon: 'person',
-    press: () => this.details.userForStaffDetail.set(user),
     link: `/controls/users/${user.uid}`,
   });
 

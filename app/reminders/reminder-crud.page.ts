@@ -6,7 +6,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { NavController } from '@ionic/angular/nav-controller';
 import type { Data } from '#domain/documents';
 import { type Sending, sendingPath, textProblem } from '#domain/integrations';
 import { type CustomerNoteRecord, newNote, notesPath } from '#domain/notes';
@@ -18,7 +17,7 @@ import { pagePath, pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { plannable } from '../core/clock';
 import { keepTyped } from '../core/keep-typed';
-import { leavePage } from '../core/leave-page';
+import { pageLeaver } from '../core/leave-page';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { askBeforeLeaving } from '../core/unsaved';
@@ -75,7 +74,7 @@ export class ReminderCrudPage {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly notebooks = inject(NoteCollectionsService);
   private readonly overlays = inject(Overlays);
   private readonly path = pagePath();
@@ -264,9 +263,8 @@ export class ReminderCrudPage {
   }
 
   protected async addReminder() {
-    if (!(await this.store())) return;
-    await leavePage(
-      this.navigation,
+    await this.leaveAfter(
+      this.store(),
       this.showNote ? '/myrecurringnotes' : this.operator === 'staff' ? `/controls/users/${this.path.get('uid')}` : '/myreminders',
     );
   }

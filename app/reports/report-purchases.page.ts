@@ -5,10 +5,10 @@ import { owes } from '#domain/refunds';
 import { paymentMethodTable, revenueOfOrder } from '#domain/revenue';
 import { taxRateOf } from '#domain/tax';
 import { nameOf } from '#domain/user-records';
+import { copyAddress } from '../core/live-copy';
 import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
-import { UserDetailService } from '../core/user-detail.service';
 import { ListRowComponent } from '../kit/list-row.component';
 import { OrderService } from '../orders/order.service';
 import { PaymentMethodsComponent, revenueViews } from './payment-methods.component';
@@ -47,7 +47,6 @@ import { report } from './report';
   `,
 })
 export class ReportPurchasesPage {
-  private readonly details = inject(UserDetailService);
   private readonly locations = inject(LocationService);
   protected readonly money = moneyWriter();
   protected readonly nameOf = nameOf;
@@ -72,8 +71,7 @@ export class ReportPurchasesPage {
 
   /** From the archive, a walk-in's order is reached from here alone. */
   protected open(order: OrderRecord) {
-    this.details.selectedOrder.set(order);
-    return this.router.navigateByUrl('/staffDetailOrder');
+    return this.router.navigateByUrl(copyAddress('/staffDetailOrder', order));
   }
 
   protected toDataExporter() {

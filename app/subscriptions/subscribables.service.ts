@@ -1,6 +1,5 @@
 import { Injectable, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import { byIndex } from '#domain/collections';
 import { fromCents } from '#domain/money';
@@ -16,7 +15,7 @@ import {
 import type { UserRecord } from '#domain/user-records';
 import type { ApiError } from '../core/cloud-api';
 import { updateCopies } from '../core/update-copies';
-import { leavePage } from '../core/leave-page';
+import { pageLeaver, stillHere } from '../core/leave-page';
 import { live } from '../core/live';
 import { moneyWriter } from '../core/money';
 import { PaymentService } from '../core/payment.service';
@@ -34,7 +33,7 @@ export class SubscribablesService {
   private readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
@@ -91,6 +90,16 @@ export class SubscribablesService {
 
   /** Ends it at the card provider, then here. Says how that went, and leaves the page if it went well. */
   async unsubscribe(subscription: SubscriptionRecord, uid: string, reason: string, staff: boolean): Promise<void> {
+    const isHere = stillHere(this.router);
+    const ending = this.end(subscription, uid, reason, staff);
+    // Going back closes whatever lies over the page
+    if (staff) await this.leaveAfter(ending, '/subscriptions/manager');
+    else if ((await ending) && isHere()) await this.router.navigateByUrl('/subscriptions');
+    if (await ending)
+      await this.feedback.presentAlert('Unsubscribed', subscription.subscribable.title, staff ? 'Done.' : 'Sorry to see you go.');
+  }
+
+  private async end(subscription: SubscriptionRecord, uid: string, reason: string, staff: boolean): Promise<boolean> {
     try {
       await this.overlays.busy(async () => {
         const customerId = subscription.customerId ?? (await this.database.doc<UserRecord>(`users/${uid}`).get())?.stripeCustomerId;
@@ -99,8 +108,12 @@ export class SubscribablesService {
     } catch (failure) {
       console.error(failure);
       const { isOpen, message } = failure as ApiError;
-      if (isOpen) return this.feedback.presentAlert('Not known yet', null, message);
-      if (!staff) return this.feedback.presentAlert('Error', 'See Staff', message);
+      if (isOpen || !staff) {
+        await (isOpen
+          ? this.feedback.presentAlert('Not known yet', null, message)
+          : this.feedback.presentAlert('Error', 'See Staff', message));
+        return false;
+      }
       const { role } = await this.overlays.ask({
         header: 'Error',
         message: stillCharged,
@@ -109,23 +122,21 @@ export class SubscribablesService {
           { text: 'Force App', role: 'force' },
         ],
       });
-      if (role !== 'force') return;
+      if (role !== 'force') return false;
     }
-    await this.reconcileDataWithUnsubscribe(subscription, uid, reason, staff);
+    return this.reconcileDataWithUnsubscribe(subscription, uid, reason);
   }
 
   /** The backend takes away what came with the subscription as soon as its record says that it has ended. */
-  async reconcileDataWithUnsubscribe(subscription: SubscriptionRecord, uid: string, reason: string, staff: boolean): Promise<void> {
+  private async reconcileDataWithUnsubscribe(subscription: SubscriptionRecord, uid: string, reason: string): Promise<boolean> {
     const ended = { status: 'cancelled', cancelledDate: new Date(), reasonWhyCancelled: reason };
     try {
       await this.overlays.busy(() => updateCopies(this.database, 'subscriptions', { ...subscription, uid }, ended));
     } catch (failure) {
       console.error(failure);
-      return this.feedback.presentToastWithOptions((failure as Error).message);
+      await this.feedback.presentToastWithOptions((failure as Error).message);
+      return false;
     }
-    // Going back closes whatever lies over the page
-    if (staff) await leavePage(this.navigation, '/subscriptions/manager');
-    else await this.router.navigateByUrl('/subscriptions');
-    await this.feedback.presentAlert('Unsubscribed', subscription.subscribable.title, staff ? 'Done.' : 'Sorry to see you go.');
+    return true;
   }
 }

@@ -6,6 +6,7 @@ import { WebSocket as SlowSocket } from 'ws';
 import { arrayUnion, increment, type Data } from '#domain/documents';
 import { createDatabase } from '../../app/platform/documents/client.ts';
 import type { Doc, Query } from '../../app/platform/documents/database.ts';
+import type { Store } from './documents.ts';
 import { testBusiness } from '../../tests/business.ts';
 
 /** What a live query reports, so that a test can wait for the next report. */
@@ -307,7 +308,7 @@ test('a list that failed for a passing reason goes on by itself', async (t) => {
   const { business: documents } = business.connect(await business.owner());
   await documents.doc('buildConfigs/a').set({ n: 1 });
   t.mock.method(console, 'error', () => {});
-  t.mock.method(business.documents, 'glance').mock.mockImplementationOnce(() => {
+  t.mock.method(business.documents as Store, 'glance').mock.mockImplementationOnce(() => {
     throw new Error('The disk is busy.');
   });
   const list = watch(documents.collection('buildConfigs').orderBy('n'));

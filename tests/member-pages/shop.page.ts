@@ -5,10 +5,11 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import type { Data } from '#domain/documents';
+import { pageQuery } from '../../app/core/address';
 import { provideControlKit } from '../../app/core/control-kit';
 import { live } from '../../app/core/live';
+import { liveRecord } from '../../app/core/live-copy';
 import { ThemeService } from '../../app/core/theme.service';
-import { UserDetailService } from '../../app/core/user-detail.service';
 import { MemberListComponent, type MemberRow } from '../../app/kit/page/member-list.component';
 import { MemberPageComponent } from '../../app/kit/page/member-page.component';
 import { NavbarComponent } from '../../app/kit/page/navbar.component';
@@ -29,7 +30,6 @@ interface Product extends Data {
 })
 class ProductsPage {
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly id = inject(ActivatedRoute).snapshot.paramMap.get('id')!;
 
   protected readonly limit = signal(10);
@@ -44,24 +44,25 @@ class ProductsPage {
     line: `$${product['price']}`,
     image: product['image'],
     icon: product['icon'],
-    press: () => this.details.selectedOrder.set(product),
-    link: '/product',
-    actions: [{ icon: 'folder', label: 'Keep', press: () => this.details.selectedOrder.set(product), link: '/product' }],
+    link: `/product?id=${product.id}`,
+    actions: [{ icon: 'folder', label: 'Keep', link: `/product?id=${product.id}` }],
   });
 }
 
-/** What was tapped, at an address without an id. */
+/** What was tapped. */
 @Component({
   imports: [MemberPageComponent, NavbarComponent],
   template: `
     <app-member-page [named]="{ name: 'Product' }">
       <app-navbar defaultBack="shop/mats" />
-      <h1>{{ details.selectedOrder()?.['title'] }}</h1>
+      <h1>{{ product()?.['title'] }}</h1>
     </app-member-page>
   `,
 })
 class ProductPage {
-  protected readonly details = inject(UserDetailService);
+  private readonly database = inject(DATABASE);
+  private readonly query = pageQuery();
+  protected readonly product = liveRecord(() => this.database.doc(`products/${this.query.get('id')}`));
 }
 
 @Component({ selector: 'app-root', imports: [IonApp, IonRouterOutlet], template: '<ion-app><ion-router-outlet /></ion-app>' })

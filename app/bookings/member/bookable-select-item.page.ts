@@ -11,7 +11,6 @@ import { costWriter } from '../../checkout/included';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
-import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -56,7 +55,6 @@ export class BookableSelectItem {
   private readonly booking = inject(BookingService);
   private readonly codes = inject(DiscountCodesService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly router = inject(Router);
 
   readonly bid = input.required<string>();
@@ -161,7 +159,6 @@ export class BookableSelectItem {
   }
 
   protected openBooking(booking: BookingRecord) {
-    this.details.selectedBooking.set(booking);
     return this.router.navigate(['/booking-details'], { queryParams: { id: booking.id } });
   }
 

@@ -27,9 +27,8 @@ import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
-import { live } from '../../core/live';
+import { liveRecord } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { type Badge } from '../../kit/badges.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -97,7 +96,7 @@ const statuses: Partial<Record<string, Badge>> = {
           }
         </ion-list>
       } @else {
-        <app-gone [of]="stored" icon="calendar-outline" from="/bookings" own />
+        <app-gone [of]="booking" icon="calendar-outline" from="/bookings" own />
       }
       @if (booking()) {
         <ion-footer class="ion-no-border">
@@ -128,7 +127,6 @@ export class BookingDetailsPage {
   private readonly auth = inject(AuthService);
   private readonly chosen = inject(BookingService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
@@ -137,14 +135,11 @@ export class BookingDetailsPage {
   private readonly showWaitlist = waitlistPlace();
   private readonly query = pageQuery();
 
-  private readonly handed = computed(() => this.details.selectedBooking() as BookingRecord | null);
-  private readonly id = computed(() => this.query.get('id') ?? this.handed()?.id ?? null);
-  protected readonly stored = live(() => {
+  private readonly id = () => this.query.get('id');
+  protected readonly booking = liveRecord(() => {
     const [uid, id] = [this.auth.uid(), this.id()];
     return uid && id ? this.database.doc<BookingRecord>(`users/${uid}/bookings/${id}`) : null;
   });
-  /** On the screen at once, and then as it is stored. */
-  protected readonly booking = computed(() => this.stored() ?? (this.handed()?.id === this.id() ? this.handed() : null));
 
   constructor() {
     effect(() => {

@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { type BookingRecord, bookingTitle, cameToNothing } from '#domain/bookings';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
-import { UserDetailService } from '../../core/user-detail.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
@@ -21,7 +20,6 @@ import { deviceTime } from '../../core/dates';
 export class BookingsIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
 
   protected readonly bookings = live(() => {
     const uid = this.auth.uid();
@@ -37,7 +35,6 @@ export class BookingsIndex {
       line: deviceTime(startTime, booking.locationTimezone),
       icon: status === 'confirmed' ? 'checkmark' : 'close',
       look: isOff ? 'struck' : null,
-      press: () => this.details.selectedBooking.set(booking),
       link: `/booking-details?id=${id}`,
     };
   };

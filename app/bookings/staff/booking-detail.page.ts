@@ -24,12 +24,11 @@ import type { ApiError } from '../../core/cloud-api';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
 import { live } from '../../core/live';
-import { liveCopy } from '../../core/live-copy';
+import { copyOfPage } from '../../core/live-copy';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { linkOpener } from '../../core/open-link';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { BadgesComponent } from '../../kit/badges.component';
 import { EmptyComponent } from '../../kit/empty.component';
 import { FactsComponent } from '../../kit/facts.component';
@@ -80,7 +79,6 @@ export class BookingDetail {
   private readonly bookings = inject(BookingService);
   private readonly calendar = inject(NativeCalendarService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly done = archiving('bookings');
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
@@ -91,15 +89,8 @@ export class BookingDetail {
   protected readonly showWaitlist = waitlistPlace();
 
   readonly id = input<string>();
-  /** Whoever comes by a link, or has tapped another one since, has nothing but the address. */
-  private readonly selected = computed(() => {
-    const selected = this.details.selectedBooking() as BookingRecord | null;
-    const id = this.id();
-    return !id || selected?.id === id ? selected : ({ id } as BookingRecord);
-  });
-  private readonly copy = this.refunds.follow('bookings', liveCopy('bookings', this.selected));
-  protected readonly booking = computed(() => (this.copy()?.bookable ? this.copy() : null));
-  protected readonly loading = computed(() => !!this.copy() && !this.copy()!.archived);
+  protected readonly stored = copyOfPage('bookings');
+  protected readonly booking = this.refunds.follow('bookings', this.stored);
   protected readonly otherZone = otherZone(() => this.booking()?.location);
   /** As the lists have them by now. */
   protected readonly names = computed(() => {
@@ -161,7 +152,7 @@ export class BookingDetail {
   protected readonly left = computed(() => paymentIn('bookings', this.booking()!).left);
 
   private update(change: Partial<BookingRecord> | ((stored: BookingRecord, more: Writer) => Partial<BookingRecord>)): Promise<void> {
-    return updateCopies(this.database, 'bookings', this.booking() ?? this.selected()!, change);
+    return updateCopies(this.database, 'bookings', this.booking() ?? { id: this.id()! }, change);
   }
 
   /** Says so once it is stored, or why it isn't. */

@@ -26,7 +26,6 @@ import { inParts } from '../../core/in-parts';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { visits } from '../../core/visits';
 import { ColumnNamesComponent } from '../../kit/column-names.component';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -144,7 +143,6 @@ export class BookingsManager {
   private readonly callOff = callingOff();
   private readonly archiving = archiving('bookings');
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
@@ -260,7 +258,6 @@ export class BookingsManager {
   }
 
   protected handlePressBooking(booking: BookingRecord) {
-    this.details.selectedBooking.set(booking);
     return this.router.navigateByUrl(`/staffDetailBooking?id=${booking.id}`);
   }
 

@@ -5,7 +5,6 @@ import { NavigationEnd, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { NavController } from '@ionic/angular/nav-controller';
 import { type Data, DocumentError, newId } from '#domain/documents';
 import { begun, recordOf, rewritten, withHeldAnswers, withRecord } from '#domain/forms/answers';
 import { groupedFields, shownFields, unanswered } from '#domain/forms/fields';
@@ -18,7 +17,7 @@ import { type ColorFamily, familyColor } from '#domain/theme';
 import { pagePath, pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { CleanPipe } from '../../core/clean.pipe';
-import { leavePage } from '../../core/leave-page';
+import { pageLeaver, stillHere } from '../../core/leave-page';
 import { live, onScreen } from '../../core/live';
 import { linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
@@ -70,7 +69,7 @@ export class FormDetail {
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly openLink = linkOpener();
@@ -315,6 +314,7 @@ export class FormDetail {
   }
 
   private async submitForm(form: FormRecord): Promise<void> {
+    const isHere = stillHere(this.router);
     const uid = this.uid();
     const filled = { ...this.formSubmission(), id: this.formSubmission().id ?? this.ownId() };
     let id = '';
@@ -328,13 +328,13 @@ export class FormDetail {
       this.formSubmission.update((now) => ({ ...now, id }));
     } else this.begin();
     await this.keep();
-    await this.handleUiOnSubmission(form);
+    await this.handleUiOnSubmission(form, isHere());
   }
 
-  private async handleUiOnSubmission(form: FormRecord): Promise<void> {
-    const stays = !!this.timer.subjectTimer() || form.submissionRoute === 'none';
+  private async handleUiOnSubmission(form: FormRecord, isHere: boolean): Promise<void> {
+    const stays = !isHere || !!this.timer.subjectTimer() || form.submissionRoute === 'none';
     const thanks = `/thanks?mode=form&id=${form.id}`;
-    if (this.waitsForAccount() && !this.timer.subjectTimer()) {
+    if (this.waitsForAccount() && !this.timer.subjectTimer() && isHere) {
       // There they read what is left to do. Where staff lead those who have sent it comes after that
       const next = form.submissionRoute;
       this.auth.signupRoute.set(next && next !== 'none' && !isOutside(next) ? next : null);
@@ -374,11 +374,15 @@ export class FormDetail {
       const { oldObject } = this;
       return oldObject ? this.database.doc(path).edit(rewritten(form, oldObject), record) : this.database.doc(path).set(record);
     };
-    if (!(await this.feedback.saved(this.overlays.busy<unknown>(write)))) return;
-    await this.answers.forget();
-    if (uid !== this.auth.uid() || !form.saveRoute) return leavePage(this.navigation, this.listOf(form));
+    const isHere = stillHere(this.router);
+    const saved = this.feedback.saved(this.overlays.busy<unknown>(write)).then(async (done) => {
+      if (done) await this.answers.forget();
+      return done;
+    });
+    if (uid !== this.auth.uid() || !form.saveRoute) return this.leaveAfter(saved, this.listOf(form));
+    if (!(await saved)) return;
     if (!this.formObjectId()) this.begin();
     await this.keep();
-    await this.openLink(form.saveRoute, this.listOf(form));
+    if (isHere()) await this.openLink(form.saveRoute, this.listOf(form));
   }
 }

@@ -23,7 +23,6 @@ import { formattedDate } from '../../core/date-format';
 import { live } from '../../core/live';
 import { linkOpener } from '../../core/open-link';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -61,7 +60,6 @@ const usualPage = 150;
 export class FormObjectsIndexPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   protected readonly router = inject(Router);
@@ -166,8 +164,6 @@ export class FormObjectsIndexPage {
   private async handleObjectClick(record: FormObjectRecord): Promise<void> {
     const route = this.form()!.object_use_route;
     if (route) return this.openLink(route.replace('${oid}', () => record.id));
-    this.details.selectedObject.set(record);
-    this.details.selectedObjectForm.set(this.form());
     await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${record.id}&fid=${this.fid()}`);
   }
 

@@ -1,7 +1,6 @@
 import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ActionSheetButton } from '@ionic/angular';
-import { NavController } from '@ionic/angular/nav-controller';
 import { withHeldAnswers, withRecord } from '#domain/forms/answers';
 import { shownFields } from '#domain/forms/fields';
 import {
@@ -17,10 +16,9 @@ import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
-import { leavePage } from '../../core/leave-page';
-import { live } from '../../core/live';
+import { pageLeaver } from '../../core/leave-page';
+import { liveRecord } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -72,10 +70,9 @@ export class FormSubmissionDetailPage {
   protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
@@ -83,44 +80,25 @@ export class FormSubmissionDetailPage {
   private readonly id = () => this.query.get('id');
   private readonly fid = () => this.query.get('fid');
 
-  private readonly storedForm = live(() => (this.fid() ? this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`) : null));
+  private readonly storedForm = liveRecord(() => (this.fid() ? this.database.doc<FormRecord>(`${formsPath}/${this.fid()}`) : null));
   /** An address may name the form of a submission, too, not only that of a record. */
   private readonly isSubmission = computed(() => !this.fid() || (!!this.storedForm() && !this.storedForm()!.object));
-
-  /** What a list has handed over is on the screen at once, and then followed. */
-  private readonly handed = <T>(record: T | null, id: string | null) =>
-    record && (!id || (record as { id?: string }).id === id) ? record : null;
-  private readonly handedSubmission = computed(() =>
-    !this.isSubmission() ? null : this.handed(this.details.selectedFormSubmission() as FormSubmissionRecord | null, this.id()),
-  );
   /** Whose it is: staff look at what members have sent. */
-  protected readonly uid = computed(() => this.handedSubmission()?.uid ?? this.auth.uid());
+  protected readonly uid = computed(() => this.query.get('uid') ?? this.auth.uid());
 
-  private readonly submissionPath = computed(() => {
-    const id = this.id() ?? this.handedSubmission()?.id;
-    return this.isSubmission() && id && this.uid() ? `users/${this.uid()}/forms/${id}` : null;
-  });
-  private readonly storedSubmission = live(() =>
+  private readonly submissionPath = computed(() =>
+    this.isSubmission() && this.id() && this.uid() ? `users/${this.uid()}/forms/${this.id()}` : null,
+  );
+  protected readonly submission = liveRecord(() =>
     this.submissionPath() ? this.database.doc<FormSubmissionRecord>(this.submissionPath()!) : null,
   );
-  protected readonly submission = computed(() => {
-    const stored = this.storedSubmission();
-    return stored === undefined ? this.handedSubmission() : stored;
-  });
 
-  private readonly objectForm = computed(() => {
-    const form = this.storedForm() ?? this.handed(this.details.selectedObjectForm() as FormRecord | null, this.fid());
-    return this.fid() && form?.object ? form : null;
-  });
+  private readonly objectForm = computed(() => (this.storedForm()?.object ? this.storedForm()! : null));
   private readonly objectPath = computed(() => {
     const records = this.objectForm() && objectsPath(this.objectForm()!, { uid: this.auth.uid() });
     return records && this.id() ? `${records}/${this.id()}` : null;
   });
-  private readonly storedObject = live(() => (this.objectPath() ? this.database.doc<FormObjectRecord>(this.objectPath()!) : null));
-  private readonly object = computed(() => {
-    const stored = this.storedObject();
-    return stored === undefined ? this.handed(this.details.selectedObject() as FormObjectRecord | null, this.id()) : stored;
-  });
+  private readonly object = liveRecord(() => (this.objectPath() ? this.database.doc<FormObjectRecord>(this.objectPath()!) : null));
 
   private readonly shown = linkedSignal<FormSubmissionRecord>(() => {
     const [submission, form, object] = [this.submission(), this.objectForm(), this.object()];
@@ -130,9 +108,8 @@ export class FormSubmissionDetailPage {
   protected readonly form = computed(() => this.shown().form);
   protected readonly fields = computed(() => (this.form() ? shownFields(this.form()!, this.auth.mygroups()) : []));
   protected readonly waiting = {
-    loading: () =>
-      !this.auth.checkedLoginStatus() || [this.storedSubmission, this.storedForm, this.storedObject].some(({ loading }) => loading()),
-    error: () => this.storedSubmission.error() ?? this.storedForm.error() ?? this.storedObject.error(),
+    loading: () => !this.auth.checkedLoginStatus() || [this.submission, this.storedForm, this.object].some(({ loading }) => loading()),
+    error: () => this.submission.error() ?? this.storedForm.error() ?? this.object.error(),
   };
 
   protected readonly name = computed(() => {
@@ -185,6 +162,6 @@ export class FormSubmissionDetailPage {
   private async delete(): Promise<void> {
     const path = this.submission() ? this.submissionPath() : this.objectPath();
     const list = this.submission() ? '/myforms' : `/objects/${this.fid()}`;
-    if (path && (await this.feedback.saved(this.database.doc(path).delete()))) await leavePage(this.navigation, list);
+    if (path) await this.leaveAfter(this.feedback.saved(this.database.doc(path).delete()), list);
   }
 }

@@ -1,13 +1,11 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
-import { withHeldAnswers } from '#domain/forms/answers';
 import { type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
 import { submissionTitle } from '#domain/forms/records';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -44,7 +42,6 @@ export class FormSubmissionsIndex {
   protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
@@ -74,15 +71,9 @@ export class FormSubmissionsIndex {
     return {
       heading: this.fsfid() ? submissionTitle(this.form(), submission.form) : (sent ?? ''),
       line: this.fsfid() ? sent : submission.form?.name,
-      press: () => this.handOn(submission),
       link: `/myforms/form-submission-detail?id=${submission.id}`,
     };
   };
-
-  private handOn(submission: FormSubmissionRecord) {
-    const { form } = submission;
-    this.details.selectedFormSubmission.set({ ...submission, form: form && { ...form, items: withHeldAnswers(form.items) } });
-  }
 
   protected handleOption(): Promise<unknown> {
     return this.analysisUrls().length ? this.feedback.analysisLaunch(this.analysisUrls()) : this.filter();

@@ -4,22 +4,18 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import type { FormSubmissionRecord } from '#domain/forms/form';
 import { receivedForm } from '#domain/forms/received';
 import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../core/analytics.service';
 import { dateWriter } from '../../core/dates';
-import { liveCopy } from '../../core/live-copy';
+import { copyOfPage } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { statusFlow } from '../../statuses/status-flow';
 import { FormDataComponent } from '../answering/form-data.component';
 import { FormService } from '../form.service';
-
-type Submission = FormSubmissionRecord & { id: string };
 
 const help: Help = { paragraphs: [], lessons: 'forms' };
 
@@ -41,7 +37,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
           <app-form-data [form]="form()" [itemId]="item.id" />
         }
       } @else {
-        <app-empty icon="document-outline" />
+        <app-empty icon="document-outline" [of]="record" />
       }
       @if (record() && !record()!.archived) {
         <ion-footer>
@@ -80,17 +76,13 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
 export class FormSubmissionDetailPage {
   protected readonly asTitle = asTitle;
   protected readonly date = dateWriter();
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);
   protected readonly flow = statusFlow('formSubmissions');
   protected readonly router = inject(Router);
   protected readonly help = help;
 
-  protected readonly record = liveCopy(
-    'formSubmissions',
-    computed(() => this.details.selectedFormSubmission() as Submission | null),
-  );
+  protected readonly record = copyOfPage('formSubmissions');
   protected readonly form = computed(() => {
     const { form, formId } = this.record() ?? {};
     return receivedForm(

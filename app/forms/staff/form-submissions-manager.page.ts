@@ -6,8 +6,8 @@ import { IonList } from '@ionic/angular/ion-list';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { keptName } from '#domain/user-records';
 import { capitalise } from '#domain/users';
-import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
+import { copyAddress } from '../../core/live-copy';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { ShowMoreComponent } from '../../kit/show-more.component';
@@ -69,7 +69,6 @@ const help: Help = {
 export class FormSubmissionsManager {
   protected readonly capitalise = capitalise;
   protected readonly keptName = keptName;
-  private readonly details = inject(UserDetailService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   protected readonly help = help;
@@ -78,8 +77,7 @@ export class FormSubmissionsManager {
   protected readonly queue = this.flow.queue<Submission>('submissionTime');
 
   protected seeFormDetail(submission: Submission) {
-    this.details.selectedFormSubmission.set(submission);
-    return this.router.navigateByUrl('/form-review/form-submission-detail-staff');
+    return this.router.navigateByUrl(copyAddress('/form-review/form-submission-detail-staff', submission));
   }
 
   protected async archiveAll() {

@@ -5,17 +5,15 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
-import { NavController } from '@ionic/angular/nav-controller';
 import { increment } from '#domain/documents';
 import { withTextKept } from '#domain/markup';
 import { type CustomerNoteRecord, type NoteCollectionRecord, type NoteSide, newNote, notebooksPath, notesPath } from '#domain/notes';
 import { CarouselComponent } from '../../content/carousel.component';
-import { pagePath } from '../../core/address';
+import { pagePath, pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
-import { leavePage } from '../../core/leave-page';
+import { pageLeaver } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { DateFieldComponent } from '../../kit/date-field.component';
 import { draft } from '../../kit/draft';
@@ -154,7 +152,7 @@ export class NotesCrudPage {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(MemberMediaService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly complete = noteCompletion();
   private readonly rewards = inject(RewardProgramsService);
@@ -166,8 +164,8 @@ export class NotesCrudPage {
   protected readonly operator: NoteSide = this.address.segments[0] === 'controls' ? 'staff' : 'customer';
   /** Whose notes these are. */
   private readonly uid = computed(() => (this.operator === 'staff' ? this.address.get('uid')! : this.auth.uid()));
-  private readonly tapped = inject(UserDetailService).editNote;
-  protected readonly id = computed<string | null>(() => (this.adds ? null : (this.tapped()?.['id'] ?? null)));
+  private readonly query = pageQuery();
+  protected readonly id = computed(() => (this.adds ? null : this.query.get('id')));
 
   protected readonly draft = draft<CustomerNoteRecord>({
     collection: () => (this.uid() ? notesPath(this.uid()!) : null),
@@ -233,7 +231,7 @@ export class NotesCrudPage {
         shown: isOwn && its?.showAssociatedSequenceCompletionsLink,
         run: open(`/mysequencecompletions/note/${this.id()}`),
       },
-      { text: 'Delete', icon: 'trash', role: 'destructive', shown: mayChange, run: () => this.leaveAfter(this.draft.delete()) },
+      { text: 'Delete', icon: 'trash', role: 'destructive', shown: mayChange, run: () => this.leaveOnce(this.draft.delete()) },
     ].filter(({ shown }) => shown);
   });
 
@@ -251,7 +249,7 @@ export class NotesCrudPage {
     if (this.isSaving) return;
     if (this.mode() === 'add' && this.isBlank()) return this.feedback.presentToast('There is nothing in it yet', 1000);
     this.isSaving = true;
-    if (this.mode() === 'add') await this.leaveAfter(this.add());
+    if (this.mode() === 'add') await this.leaveOnce(this.add());
     else if (await this.feedback.saved(this.draft.save())) this.mode.set('view');
     this.isSaving = false;
   }
@@ -268,9 +266,8 @@ export class NotesCrudPage {
     ]);
   }
 
-  private async leaveAfter(write: Promise<unknown>): Promise<void> {
-    const list = this.list();
-    if (await this.feedback.saved(write)) await leavePage(this.navigation, list);
+  private leaveOnce(write: Promise<unknown>): Promise<void> {
+    return this.leaveAfter(this.feedback.saved(write), this.list());
   }
 
   private readonly write = (changes: Changes) => this.database.doc(this.draft.path()!).update(changes);
@@ -284,7 +281,7 @@ export class NotesCrudPage {
 
   private async moveNote(): Promise<void> {
     const collection = await this.collections.choose(this.draft.record().addedBy);
-    if (collection) await this.leaveAfter(this.write({ collection }));
+    if (collection) await this.leaveOnce(this.write({ collection }));
   }
 
   protected readonly newGetImage = async (): Promise<string | null> => {

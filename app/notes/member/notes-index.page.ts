@@ -8,7 +8,6 @@ import { AuthService } from '../../core/auth.service';
 import { formattedDate } from '../../core/date-format';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -60,7 +59,6 @@ const orders = { date: 'desc', addedAt: 'asc', index: 'asc' } as const;
 export class NotesIndexPage {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly notebooks = inject(NoteCollectionsService);
   private readonly overlays = inject(Overlays);
@@ -121,8 +119,7 @@ export class NotesIndexPage {
       note: note.reviews && !note.complete ? String(note.reviews) : null,
       mark: note.complete ? { icon: 'checkmark-circle', label: 'Complete' } : null,
       arrow: !note.complete,
-      press: () => this.details.editNote.set(note),
-      link: `/note/${this.auth.uid()}/edit`,
+      link: `/note/${this.auth.uid()}/edit?id=${note.id}`,
       actions: [
         ...(its?.showReviews && !note.archived
           ? [{ icon: 'add-circle-outline', label: 'Add Review', press: () => this.change(note, { reviews: increment(1) }) }]

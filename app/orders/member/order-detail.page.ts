@@ -9,12 +9,12 @@ import { type OrderRecord, orderTitle } from '#domain/orders';
 import { outcomeOf } from '#domain/refunds';
 import { addressLine } from '#domain/shipping';
 import { asTitle } from '#domain/users';
+import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
-import { live } from '../../core/live';
+import { liveRecord } from '../../core/live-copy';
 import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
-import { UserDetailService } from '../../core/user-detail.service';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -75,7 +75,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         </div>
         <p class="id muted">id: {{ its.id }}</p>
       } @else {
-        <app-gone [of]="stored" icon="cube-outline" from="/purchases" own />
+        <app-gone [of]="order" icon="cube-outline" from="/purchases" own />
       }
       <ion-footer class="ion-no-border">
         <div class="foot shared">
@@ -110,18 +110,15 @@ export class OrderDetailPage {
   protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
-  private readonly handed = computed(() => this.details.selectedOrder() as OrderRecord | null);
-  protected readonly stored = live(() => {
-    const [uid, order] = [this.auth.uid(), this.handed()];
-    return uid && order ? this.database.doc<OrderRecord>(`users/${uid}/orders/${order.id}`) : null;
+  private readonly query = pageQuery();
+  protected readonly order = liveRecord(() => {
+    const [uid, id] = [this.auth.uid(), this.query.get('id')];
+    return uid && id ? this.database.doc<OrderRecord>(`users/${uid}/orders/${id}`) : null;
   });
-  /** It is on the screen at once, and then follows what staff do with it. */
-  protected readonly order = computed(() => this.stored() ?? this.handed());
   /** Where it goes, or where it was ordered. */
   protected readonly place = computed(() => {
     const { shippingMethod, shippingAddress, location } = this.order()!;

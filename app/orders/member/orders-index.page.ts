@@ -6,7 +6,6 @@ import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
-import { UserDetailService } from '../../core/user-detail.service';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
@@ -30,7 +29,6 @@ export class OrdersIndex {
   private readonly money = moneyWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
 
   protected readonly orders = live(() => {
     const uid = this.auth.uid();
@@ -43,7 +41,6 @@ export class OrdersIndex {
     heading: asTitle(orderTitle(order)),
     line: outcomeOf(order) ?? (order.status && `Order: ${asTitle(order.status)}`),
     note: order.price ? this.money(order.price, order) : null,
-    press: () => this.details.selectedOrder.set(order),
-    link: '/order-detail',
+    link: `/order-detail?id=${order.id}`,
   });
 }

@@ -7,7 +7,6 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { optionsText } from '#domain/cart';
 import { DocumentError } from '#domain/documents';
-import type { OrderRecord } from '#domain/orders';
 import { isByCard, paidNow } from '#domain/payments';
 import { hasLeft, mayBeHere, mayBeMistaken, owes, paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
@@ -18,9 +17,8 @@ import { RefundsService } from '../../checkout/refunds.service';
 import { dateWriter } from '../../core/dates';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
-import { liveCopy } from '../../core/live-copy';
+import { copyOfPage } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { HistoryTab } from '../../kit/history-tab.component';
@@ -62,7 +60,6 @@ export class OrderDetail {
   protected readonly nameOf = nameOf;
   protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly refunds = inject(RefundsService);
@@ -73,13 +70,8 @@ export class OrderDetail {
   protected readonly help = help;
   protected readonly optionsText = optionsText;
 
-  protected readonly order = this.refunds.follow(
-    'orders',
-    liveCopy(
-      'orders',
-      computed(() => this.details.selectedOrder() as OrderRecord | null),
-    ),
-  );
+  protected readonly stored = copyOfPage('orders');
+  protected readonly order = this.refunds.follow('orders', this.stored);
   protected readonly owes = computed(() => owes(this.order()!));
   protected readonly returnNextOrderStatus = computed(() => this.order() && this.flow.next(this.order()!));
   /** Whether staff have to say if it was handed out. */

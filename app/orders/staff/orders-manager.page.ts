@@ -8,8 +8,8 @@ import { dayjs } from '#domain/dates';
 import type { OrderRecord } from '#domain/orders';
 import { fullName, nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
+import { copyAddress } from '../../core/live-copy';
 import { moneyWriter } from '../../core/money';
-import { UserDetailService } from '../../core/user-detail.service';
 import { BadgesComponent } from '../../kit/badges.component';
 import { ColumnNamesComponent } from '../../kit/column-names.component';
 import type { Help } from '../../kit/editor-help.modal';
@@ -116,7 +116,6 @@ export class OrdersManager {
   protected readonly money = moneyWriter();
   protected readonly asTitle = asTitle;
   protected readonly nameOf = nameOf;
-  private readonly details = inject(UserDetailService);
   private readonly router = inject(Router);
   protected readonly help = help;
   protected readonly flow = statusFlow('orders');
@@ -127,8 +126,7 @@ export class OrdersManager {
   protected returnTimeSince = (time: Date) => dayjs(time).fromNow();
 
   protected orderDetail(order: OrderRecord) {
-    this.details.selectedOrder.set(order);
-    return this.router.navigateByUrl('/staffDetailOrder');
+    return this.router.navigateByUrl(copyAddress('/staffDetailOrder', order));
   }
 
   protected archiveAll() {

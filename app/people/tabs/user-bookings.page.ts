@@ -1,10 +1,10 @@
 import { Component, inject } from '@angular/core';
 import { type BookingRecord, amountPaid } from '#domain/bookings';
 import { asTitle } from '#domain/users';
+import { copyAddress } from '../../core/live-copy';
 import { deviceTime } from '../../core/dates';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
-import { UserDetailService } from '../../core/user-detail.service';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
 import { timeBadge } from '../relative-time';
@@ -19,7 +19,6 @@ import { type UserRow, UserTabComponent } from '../user-tab.component';
 export class UserBookingsPage {
   protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   protected readonly member = memberOfPage();
 
   protected readonly userBookings = live(() =>
@@ -45,8 +44,7 @@ export class UserBookingsPage {
         [!!activeDiscountCode && 'discounted', 'dark', 'calculator'],
         [status, 'dark'],
       ],
-      press: () => this.details.selectedBooking.set(booking),
-      link: `/staffDetailBooking?id=${id}`,
+      link: copyAddress('/staffDetailBooking', { id, uid: this.member.uid }),
     };
   };
 }

@@ -9,7 +9,6 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
@@ -18,12 +17,11 @@ import { isEmail, isPlainEmail, storedName, typedName } from '#domain/users';
 import { ProfilePictureService } from '../../accounts/profile-picture.service';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
-import { leavePage } from '../../core/leave-page';
+import { pageLeaver } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { onReturn } from '../../core/visits';
 import { withPassword } from '../../core/with-password';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
@@ -117,9 +115,8 @@ export class UserDetailPage {
   protected readonly date = dateWriter();
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   protected readonly locations = inject(LocationService);
@@ -319,11 +316,11 @@ export class UserDetailPage {
 
   protected async deleteUser() {
     if (!(await this.overlays.confirm('Delete User', '', 'Delete'))) return;
-    const deleted = await this.done((password) => firstValueFrom(this.auth.deleteUser(this.member.uid, password)));
-    if (deleted === null) return;
-    await this.feedback.presentToast(deleted ? 'Deleted' : 'Failed', 1000);
-    if (!deleted) return;
-    this.details.userForStaffDetail.set(null);
-    await leavePage(this.navigation, this.member.path);
+    const deleting = this.done((password) => firstValueFrom(this.auth.deleteUser(this.member.uid, password)));
+    const said = deleting.then(async (deleted) => {
+      if (deleted !== null) await this.feedback.presentToast(deleted ? 'Deleted' : 'Failed', 1000);
+      return !!deleted;
+    });
+    await this.leaveAfter(said, this.member.path);
   }
 }

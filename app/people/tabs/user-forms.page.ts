@@ -6,10 +6,10 @@ import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, form
 import { recordText, sortedRecords } from '#domain/forms/records';
 import { objectsPath } from '#domain/forms/scopes';
 import { asTitle } from '#domain/users';
+import { copyAddress } from '../../core/live-copy';
 import { dataExport } from '../../core/data-export';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
@@ -53,7 +53,6 @@ const page = 50;
 export class UserFormsPage {
   protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly exportData = dataExport();
   private readonly feedback = inject(UiFeedbackService);
   protected readonly member = memberOfPage();
@@ -95,8 +94,7 @@ export class UserFormsPage {
     note: submission.status,
     badges: [timeBadge(submission.submissionTime)],
     mark: { icon: 'checkmark', label: 'Filled in' },
-    press: () => this.details.selectedFormSubmission.set(submission),
-    link: '/form-review/form-submission-detail-staff',
+    link: copyAddress('/form-review/form-submission-detail-staff', { id: submission.id!, uid: this.member.uid }),
     actions: [this.deletion(`users/${this.member.uid}/forms/${submission.id}`, 'start')],
   });
 

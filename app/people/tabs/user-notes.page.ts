@@ -2,7 +2,6 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { dateText } from '#domain/dates';
 import { type CustomerNoteRecord, notesPath } from '#domain/notes';
 import { live } from '../../core/live';
-import { UserDetailService } from '../../core/user-detail.service';
 import { NoteCollectionsService } from '../../notes/note-collections.service';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
@@ -27,7 +26,6 @@ const page = 50;
 })
 export class UserNotesPage {
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly notebooks = inject(NoteCollectionsService);
   protected readonly member = memberOfPage();
 
@@ -59,8 +57,7 @@ export class UserNotesPage {
     line: note.addedBy === 'staff' ? note.note || 'none' : null,
     badges: note.addedBy === 'staff' ? [timeBadge(note.addedAt), ['staff', 'medium']] : [],
     mark: note.complete ? { icon: 'checkmark-circle', label: 'Complete' } : null,
-    press: () => this.details.editNote.set(note),
-    link: `${this.member.path}/edit/note`,
+    link: `${this.member.path}/edit/note?id=${note.id}`,
   });
   protected readonly linesOf = ({ addedBy, collection, addedAt, archivedAt }: CustomerNoteRecord) => {
     const own = (what: string, time: unknown) => addedBy === 'customer' && time instanceof Date && `${what}: ${dateText(time)}`;

@@ -1,9 +1,9 @@
 import { Component, inject, signal } from '@angular/core';
 import type { CartLineRecord, OrderRecord } from '#domain/orders';
 import { asTitle } from '#domain/users';
+import { copyAddress } from '../../core/live-copy';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
-import { UserDetailService } from '../../core/user-detail.service';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
 import { timeBadge } from '../relative-time';
@@ -18,7 +18,6 @@ import { UserTabComponent, listTab } from '../user-tab.component';
 export class UserOrdersPage {
   protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   protected readonly member = memberOfPage();
   protected readonly segment = signal<string | undefined>('order');
 
@@ -43,8 +42,7 @@ export class UserOrdersPage {
           [order.shipped && 'shipped', 'success', 'cube'],
           [order.status, 'dark'],
         ],
-        press: () => this.details.selectedOrder.set(order),
-        link: '/staffDetailOrder',
+        link: copyAddress('/staffDetailOrder', { id: order.id, uid: this.member.uid }),
       }),
     }),
     listTab({

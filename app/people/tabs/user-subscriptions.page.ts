@@ -3,10 +3,10 @@ import { firstValueFrom } from 'rxjs';
 import type { StripeCharge } from '#domain/payments';
 import { type SubscriptionRecord, priceOf } from '#domain/subscriptions';
 import { asTitle } from '#domain/users';
+import { copyAddress } from '../../core/live-copy';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { PaymentService } from '../../core/payment.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { onReturn } from '../../core/visits';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
@@ -22,7 +22,6 @@ import { UserTabComponent, listTab } from '../user-tab.component';
 export class UserSubscriptionsPage {
   protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly payments = inject(PaymentService);
   protected readonly member = memberOfPage();
   protected readonly mode = signal<string | undefined>('subscription');
@@ -65,8 +64,7 @@ export class UserSubscriptionsPage {
             [manualPause && 'paused', 'warning', 'pause'],
             [status, 'dark', manualPause || status === 'cancelled' ? undefined : 'play'],
           ],
-          press: () => this.details.selectedSubscription.set(subscription),
-          link: '/staffDetailSubscription',
+          link: copyAddress('/staffDetailSubscription', { id: subscription.id, uid: this.member.uid }),
         };
       },
     }),

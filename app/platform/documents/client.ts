@@ -61,6 +61,8 @@ export interface Channel {
   write(db: DatabaseName, writes: Write[], read?: [string, number][]): Promise<void>;
   /** Continues after a failure, as soon as the person may see it. */
   follow(db: DatabaseName, what: Followable, next: (change: StreamChange) => void, failed: (error: Error) => void): Stop;
+  /** A record as this person saw it last, in a list for example. */
+  known(db: DatabaseName, path: string): SentRecord | null;
 }
 
 interface Sendable {
@@ -80,15 +82,20 @@ interface Waiting extends Sendable {
   reject(error: Error): void;
 }
 
-interface Following extends Sendable {
+interface Seen {
+  db: DatabaseName;
+  what: Followable;
+  /** What the backend has said so far. */
+  told: Map<string, SentRecord> | null;
+}
+
+interface Following extends Sendable, Seen {
   kind: 'follow';
   stream: number | null;
   /** The next full answer is the first one. */
   fresh: boolean;
   /** What is followed, as text. */
   name: string;
-  /** What the backend has said so far. */
-  told: Map<string, SentRecord> | null;
   /** How long to wait after the next failure, before it is asked for again. */
   pause: number;
   again?: ReturnType<typeof setTimeout>;
@@ -119,7 +126,7 @@ class Client implements Channel {
   /** Everything without an end, in the order in which it was asked. */
   private readonly open = new Map<number, Waiting | Following>();
   private stopped: number[] = [];
-  private readonly left = new Map<string, SentRecord[]>();
+  private readonly left = new Map<string, Seen>();
   private count = 0;
 
   private socket: WebSocket | null = null;
@@ -171,6 +178,8 @@ class Client implements Channel {
       stream: null,
       fresh: true,
       name: encode([db, what]),
+      db,
+      what,
       told: null,
       pause: noticeable,
       next,
@@ -186,17 +195,24 @@ class Client implements Channel {
     };
   }
 
-  private remember({ name, told }: Following) {
+  known(db: DatabaseName, path: string) {
+    const followed = [...this.open.values()].filter((entry) => entry.kind === 'follow');
+    const isWhole = ({ what }: Seen) => typeof what === 'string' || !what.without;
+    const seen = [...this.left.values(), ...followed].findLast((one) => one.db === db && one.told?.has(path) && isWhole(one));
+    return seen?.told?.get(path) ?? null;
+  }
+
+  private remember({ name, db, what, told }: Following) {
     if (!told) return;
     this.left.delete(name);
-    this.left.set(name, [...told.values()]);
+    this.left.set(name, { db, what, told });
     if (this.left.size > remembered) this.left.delete(this.left.keys().next().value!);
   }
 
   /** Tells what was there when people left it. The backend's answer takes its place. */
   private recall({ name, told, next }: Following) {
-    const records = !told && this.left.get(name);
-    if (records) next({ records });
+    const records = !told && this.left.get(name)?.told?.values();
+    if (records) next({ records: [...records] });
   }
 
   followConnected(next: Parameters<Connection['followConnected']>[0]): Stop {

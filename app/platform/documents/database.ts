@@ -48,6 +48,8 @@ export interface Doc<T = Data> extends Followable<T | null> {
   collection<U = Data>(name: string): Collection<U>;
   /** The record, or null when there is none. */
   get(): Promise<T | null>;
+  /** The record as this person saw it last, in a list for example. Null if they didn't. */
+  known(): T | null;
   /**
    * Answers at once, also with null, and again after every change, also after a lost connection.
    * What may not be seen fails, and answers as soon as it may be seen, as after a sign-in.

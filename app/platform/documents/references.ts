@@ -40,6 +40,10 @@ export function openNamespace(channel: Channel, db: DatabaseName): Database {
         const [found] = (await channel.get(db, path)).records;
         return found ? (toRecord(found) as T) : null;
       },
+      known() {
+        const found = channel.known(db, path);
+        return found && (toRecord(found) as T);
+      },
       follow: (next, failed = report) =>
         channel.follow(
           db,

@@ -4,14 +4,13 @@ import type { ActionSheetButton } from '@ionic/angular';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { NavController } from '@ionic/angular/nav-controller';
 import { withRecord } from '#domain/forms/answers';
 import { shownFields } from '#domain/forms/fields';
 import { type FormObjectRecord, type FormRecord, formsPath } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
-import { leavePage } from '../../core/leave-page';
+import { pageLeaver } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { FormDataComponent } from '../../forms/answering/form-data.component';
@@ -61,7 +60,7 @@ export class RelatorImplementationObjectPage {
   protected readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly parameters = pagePath();
@@ -114,6 +113,6 @@ export class RelatorImplementationObjectPage {
   }
 
   private async delete(): Promise<void> {
-    if (await this.feedback.saved(this.database.doc(this.path).delete())) await leavePage(this.navigation, `/${this.list}`);
+    await this.leaveAfter(this.feedback.saved(this.database.doc(this.path).delete()), `/${this.list}`);
   }
 }

@@ -5,15 +5,14 @@ import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonFabList } from '@ionic/angular/ion-fab-list';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { NavController } from '@ionic/angular/nav-controller';
 import { withRecord } from '#domain/forms/answers';
 import { shownFields } from '#domain/forms/fields';
 import { type FormRecord, formsPath } from '#domain/forms/form';
 import { type RelatorRecord, formsOf, partOf } from '#domain/relators';
 import { pagePath, pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
-import { leavePage } from '../../core/leave-page';
-import { live } from '../../core/live';
+import { pageLeaver } from '../../core/leave-page';
+import { live, onScreen } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { FormDataComponent } from '../../forms/answering/form-data.component';
 import { FormItemComponent } from '../../forms/answering/form-item.component';
@@ -64,7 +63,7 @@ export class RelatorImplementationPage {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly helpers = inject(RelatorHelpersService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
 
@@ -133,6 +132,8 @@ export class RelatorImplementationPage {
 
   protected readonly mayMake = computed(() => this.auth.viewerKnown() && this.helpers.canUserCreate(this.its.relator()));
 
+  private readonly made = signal<string | null>(null);
+
   constructor() {
     if (this.riid) return;
     const making = effect(() => {
@@ -140,13 +141,20 @@ export class RelatorImplementationPage {
       making.destroy();
       void untracked(() => this.addRelatorImplementation());
     });
+    // Whoever has gone elsewhere meanwhile finds it when they come back
+    const shown = onScreen();
+    effect(() => {
+      const address = this.made();
+      if (address && shown()) void untracked(() => this.router.navigateByUrl(address, { replaceUrl: true }));
+    });
   }
 
   /** Makes one, and goes on under its address: coming back to this one would make another. */
   private async addRelatorImplementation(): Promise<void> {
-    const address = await this.helpers.addRelatorImplementation(this.rid, this.query.get('parent'));
-    if (address) await this.router.navigateByUrl(address, { replaceUrl: true });
-    else await leavePage(this.navigation, `/relators/${this.rid}`);
+    const making = this.helpers.addRelatorImplementation(this.rid, this.query.get('parent'));
+    const failed = making.then((address) => !address);
+    await this.leaveAfter(failed, `/relators/${this.rid}`);
+    this.made.set(await making);
   }
 
   private readonly setAddress = (queryParams: Record<string, string | null>) =>
@@ -171,6 +179,6 @@ export class RelatorImplementationPage {
   }
 
   private async delete(): Promise<void> {
-    if (await this.feedback.saved(this.database.doc(this.its.path).delete())) await leavePage(this.navigation, `/relators/${this.rid}`);
+    await this.leaveAfter(this.feedback.saved(this.database.doc(this.its.path).delete()), `/relators/${this.rid}`);
   }
 }

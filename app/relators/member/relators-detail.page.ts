@@ -4,6 +4,7 @@ import { type FormRecord, formsPath } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
 import { type RelatorImplementationRecord, type RelatorRecord, implementationsPath } from '#domain/relators';
 import { AuthService } from '../../core/auth.service';
+import { stillHere } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -92,7 +93,8 @@ export class RelatorsDetailPage {
   }
 
   protected async addImplementation(): Promise<void> {
+    const isHere = stillHere(this.router);
     const address = await this.helpers.addRelatorImplementation(this.rid(), this.parent() ?? null);
-    if (address) await this.router.navigateByUrl(address);
+    if (address && isHere()) await this.router.navigateByUrl(address);
   }
 }

@@ -1,10 +1,9 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { NavController } from '@ionic/angular/nav-controller';
 import { dateText } from '#domain/dates';
 import type { SequenceCompletionRecord, SequenceInterval } from '#domain/sequences';
 import { AuthService } from '../../core/auth.service';
-import { leavePage } from '../../core/leave-page';
+import { pageLeaver } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { GoneComponent } from '../../kit/page/gone.component';
@@ -54,7 +53,7 @@ export class SequenceCompletionDetail {
   protected readonly dateText = dateText;
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   readonly scid = input.required<string>();
 
@@ -72,7 +71,10 @@ export class SequenceCompletionDetail {
   protected async edit(): Promise<void> {
     const completion = this.subjectSequenceCompletion();
     if (!completion) return;
-    const { role } = await this.overlays.openModal(SequenceCompletionCrudModal, { mode: 'edit', completion }, { cssClass: 'form-sheet' });
-    if (role === 'deleted') await leavePage(this.navigation, '/mysequencecompletions');
+    const edited = this.overlays.openModal(SequenceCompletionCrudModal, { mode: 'edit', completion }, { cssClass: 'form-sheet' });
+    await this.leaveAfter(
+      edited.then(({ role }) => role === 'deleted'),
+      '/mysequencecompletions',
+    );
   }
 }

@@ -4,9 +4,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { NavController } from '@ionic/angular/nav-controller';
 import { type ProductOptionRecord, newProductOption, productOptionsPath } from '#domain/products';
-import { leavePage } from '../../core/leave-page';
+import { pageLeaver } from '../../core/leave-page';
 import { ChoiceSheetModal } from '../../kit/choice-sheet.modal';
 import { draft } from '../../kit/draft';
 import type { Help } from '../../kit/editor-help.modal';
@@ -72,7 +71,7 @@ const tabs: readonly EditorTab<ProductOptionRecord>[] = [
   `,
 })
 export class OptionCrud {
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly options = inject(ProductOptionsService);
   private readonly overlays = inject(Overlays);
   readonly oid = input<string>();
@@ -97,19 +96,16 @@ export class OptionCrud {
     ...this.draft,
     add: async () => {
       this.tidy(({ name }) => ({ name: tidy(name) }));
-      const id = await this.draft.add();
-      this.options.added.set(id);
-      await this.leave();
-      return id;
+      const added = this.draft.add();
+      await this.leaveOnce(added.then((id) => this.options.added.set(id)));
+      return added;
     },
     save: async () => {
       this.tidy();
-      await this.draft.save();
-      await this.leave();
+      await this.leaveOnce(this.draft.save());
     },
     delete: async () => {
-      await this.draft.delete();
-      await this.leave();
+      await this.leaveOnce(this.draft.delete());
     },
   };
 
@@ -135,5 +131,9 @@ export class OptionCrud {
     }));
   }
 
-  private leave = () => leavePage(this.navigation, '/controls');
+  private leaveOnce = (write: Promise<unknown>) =>
+    this.leaveAfter(
+      write.then(() => true),
+      '/controls',
+    );
 }

@@ -14,10 +14,9 @@ import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { updateCopies } from '../../core/update-copies';
-import { liveCopy } from '../../core/live-copy';
+import { copyOfPage } from '../../core/live-copy';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { onReturn } from '../../core/visits';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -66,7 +65,6 @@ export class SubscriptionDetail {
   protected readonly date = dateWriter();
   protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
@@ -75,10 +73,7 @@ export class SubscriptionDetail {
   protected readonly help = help;
   protected readonly addressLine = addressLine;
 
-  protected readonly subscription = liveCopy(
-    'subscriptions',
-    computed(() => this.details.selectedSubscription() as SubscriptionRecord | null),
-  );
+  protected readonly subscription = copyOfPage('subscriptions');
   private readonly held = live(() => {
     const uid = this.subscription()?.uid;
     return uid ? this.database.collection<SubscriptionRecord>(`users/${uid}/subscriptions`).where('status', '==', 'active') : null;

@@ -4,16 +4,14 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { NavController } from '@ionic/angular/nav-controller';
-import { type SubscriptionPaymentRecord, planPaid } from '#domain/subscriptions';
+import { planPaid } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { dateWriter } from '../../core/dates';
-import { leavePage } from '../../core/leave-page';
-import { liveCopy } from '../../core/live-copy';
+import { pageLeaver } from '../../core/leave-page';
+import { copyOfPage } from '../../core/live-copy';
 import { moneyWriter } from '../../core/money';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { FactsComponent } from '../../kit/facts.component';
@@ -62,7 +60,7 @@ const list = '/subscriptions/subscription-payment-manager';
           ]"
         />
       } @else {
-        <app-empty icon="card-outline" />
+        <app-empty icon="card-outline" [of]="payment" />
       }
       @if (payment() && !payment()!.archived) {
         <ion-footer>
@@ -89,27 +87,23 @@ export class SubscriptionPaymentDetail {
   protected readonly nameOf = nameOf;
   protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly flow = statusFlow('subscriptionPayments');
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly list = list;
 
-  protected readonly payment = liveCopy(
-    'subscriptionPayments',
-    computed(() => this.details.selectedSubscriptionPayment() as SubscriptionPaymentRecord | null),
-  );
+  protected readonly payment = copyOfPage('subscriptionPayments');
 
   protected readonly plan = computed(() => (this.payment() ? planPaid(this.payment()!) : null));
 
   protected async delete() {
     const deleted = this.database.doc(`subscriptionPayments/${this.payment()!.id}`).delete();
-    if (await this.feedback.saved(deleted)) await leavePage(this.navigation, list);
+    await this.leaveAfter(this.feedback.saved(deleted), list);
   }
 
   protected async archiveOrder() {
-    if (await this.flow.archive(this.payment()!)) await leavePage(this.navigation, list);
+    await this.leaveAfter(this.flow.archive(this.payment()!), list);
   }
 }

@@ -7,10 +7,10 @@ import { stripeHooksPath } from '#domain/integrations';
 import type { SubscriptionPaymentRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
+import { copyAddress } from '../../core/live-copy';
 import { dateWriter } from '../../core/dates';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
-import { UserDetailService } from '../../core/user-detail.service';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -81,7 +81,6 @@ export class SubscriptionPaymentManagerPage {
   protected readonly nameOf = nameOf;
   protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly flow = statusFlow('subscriptionPayments');
@@ -94,8 +93,7 @@ export class SubscriptionPaymentManagerPage {
   protected readonly queue = this.flow.queue<SubscriptionPaymentRecord>('date', [failed]);
 
   protected detailSubscriptionPayment(payment: SubscriptionPaymentRecord) {
-    this.details.selectedSubscriptionPayment.set(payment);
-    return this.router.navigateByUrl('/staffDetailSubscriptionPayment');
+    return this.router.navigateByUrl(copyAddress('/staffDetailSubscriptionPayment', payment));
   }
 
   protected noneClickHandler() {

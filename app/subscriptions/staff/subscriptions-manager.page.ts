@@ -9,6 +9,7 @@ import { firstValueFrom } from 'rxjs';
 import { isRole } from '#domain/roles';
 import type { SubscriptionRecord } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
+import { copyAddress } from '../../core/live-copy';
 import { dataExport } from '../../core/data-export';
 import { dateWriter } from '../../core/dates';
 import { forEverybody } from '../../core/for-everybody';
@@ -18,7 +19,6 @@ import { PaymentService } from '../../core/payment.service';
 import { roleGiver } from '../../core/role-giver';
 import { StaffDisplayService } from '../../core/staff-display.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { UserDetailService } from '../../core/user-detail.service';
 import { BadgesComponent } from '../../kit/badges.component';
 import { ColumnNamesComponent } from '../../kit/column-names.component';
 import type { Help } from '../../kit/editor-help.modal';
@@ -88,7 +88,6 @@ export class SubscriptionsManager {
   protected readonly date = dateWriter();
   protected readonly nameOf = nameOf;
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly display = inject(StaffDisplayService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
@@ -144,8 +143,7 @@ export class SubscriptionsManager {
   protected returnPlan = (planId: string) => this.currentSubscribable()?.plans?.find(({ stripePlanId }) => stripePlanId === planId)?.name;
 
   protected toDetail(subscription: SubscriptionRecord) {
-    this.details.selectedSubscription.set(subscription);
-    return this.router.navigateByUrl('/staffDetailSubscription');
+    return this.router.navigateByUrl(copyAddress('/staffDetailSubscription', subscription));
   }
 
   protected launchPlanWizard() {

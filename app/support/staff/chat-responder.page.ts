@@ -6,12 +6,11 @@ import { IonChip } from '@ionic/angular/ion-chip';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { NavController } from '@ionic/angular/nav-controller';
 import { type Customer, type SupportMessageRecord, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
-import { leavePage } from '../../core/leave-page';
+import { pageLeaver } from '../../core/leave-page';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { MessageFieldComponent } from '../../kit/chat/message-field.component';
@@ -79,7 +78,7 @@ export class ChatResponder {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
-  private readonly navigation = inject(NavController);
+  private readonly leaveAfter = pageLeaver();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly sending = inject(SendingService);
@@ -138,7 +137,7 @@ export class ChatResponder {
 
   protected async osSupportReqDone() {
     if (!(await this.overlays.confirm('Done', 'Is this support request fully resolved?', 'Yes', 'No'))) return;
-    if (await this.feedback.saved(this.close())) await leavePage(this.navigation, '/supportStaffIndex');
+    await this.leaveAfter(this.feedback.saved(this.close()), '/supportStaffIndex');
   }
 
   private async close() {

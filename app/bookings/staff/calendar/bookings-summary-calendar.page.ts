@@ -20,7 +20,6 @@ import { live } from '../../../core/live';
 import { LocationService } from '../../../core/location.service';
 import { PaymentService } from '../../../core/payment.service';
 import { UiFeedbackService } from '../../../core/ui-feedback.service';
-import { UserDetailService } from '../../../core/user-detail.service';
 import type { Help } from '../../../kit/editor-help.modal';
 import { EmptyComponent } from '../../../kit/empty.component';
 import { StaffPageComponent } from '../../../kit/staff-page.component';
@@ -119,7 +118,6 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   private readonly auth = inject(AuthService);
   private readonly bookablesService = inject(BookablesService);
   private readonly database = inject(DATABASE);
-  private readonly details = inject(UserDetailService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
@@ -271,7 +269,6 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   protected async eventClicked({ title, meta }: SummaryCalendarEvent) {
     const { type, eid, bookableId, bookableItemId, booking } = meta;
     if (booking) {
-      this.details.selectedBooking.set(booking);
       await this.router.navigate(['/staffDetailBooking'], { queryParams: { id: booking.id } });
     } else if (type === 'placeholder') {
       const { role } = await this.overlays.ask({ header: title, buttons: [{ text: 'Delete', role: 'destructive' }] });
