@@ -87,13 +87,7 @@ export class ConnectionComponent {
 
   protected async startAgain(): Promise<void> {
     // What people have typed stays where it takes no new start
-    const isThere =
-      !this.readable() &&
-      (await loadKinds().then(
-        () => true,
-        () => false,
-      ));
-    if (!isThere) location.reload();
+    if (this.readable() || !(await loadKinds())) location.reload();
   }
 
   /** At the door, nobody loses anything when the app starts again. */

@@ -298,7 +298,7 @@ class Client implements Channel {
       const read = typeof data === 'string' ? (decode(data) as Answer) : unpack(data).then((text) => decode(text) as Answer);
       if (!earlier && !(read instanceof Promise) && !lacksKinds(read)) {
         this.receive(read);
-        return void loadKinds().catch(() => undefined);
+        return void loadKinds();
       }
       // Messages are processed in order, so later ones wait for this one.
       const turn = Promise.all([read, earlier])
@@ -315,15 +315,11 @@ class Client implements Channel {
 
   /** All that arrives waits meanwhile. */
   private async kinds(socket: WebSocket) {
-    while (socket === this.socket) {
-      const readable = await loadKinds().then(
-        () => true,
-        () => false,
-      );
-      this.report(this.connected, readable);
-      if (readable) return;
+    while (socket === this.socket && !(await loadKinds())) {
+      this.report(this.connected, false);
       await new Promise((resolve) => setTimeout(resolve, noticeable));
     }
+    this.report(this.connected, true);
   }
 
   /** Tells the backend who is here, and then everything that has been waiting for that. */

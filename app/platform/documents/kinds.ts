@@ -15,8 +15,14 @@ let read: typeof asRead | null = null;
 let copies = 0;
 const hasKind = (path: string) => !path.startsWith('theme/');
 
-export async function loadKinds(): Promise<void> {
-  read ??= (await import('#domain/records').catch(fetchCopy)).asRead;
+/** Tells whether it is there. */
+export async function loadKinds(): Promise<boolean> {
+  try {
+    read ??= (await import('#domain/records').catch(fetchCopy)).asRead;
+  } catch (error) {
+    console.warn(error);
+  }
+  return !!read;
 }
 
 /** Browsers remember of an address that there was nothing, so each try has one of its own. */
