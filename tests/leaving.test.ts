@@ -248,43 +248,40 @@ journey('what a member wants to say about a product is there after a reload, unt
   await anna.see('The green one');
 });
 
-journey(
-  'a late answer takes nobody off the page that they have gone to, and Back shows what was there before',
-  async ({ business, person }) => {
-    const anna = await person('member', { at: '#/thanks' });
-    const { uid } = business.accounts.find('member1@example.com')!;
-    const sent = (name: string) => ({ uid, submissionTime: new Date(), form: { ...newForm(), name, showSubmissionDelete: true } });
-    await business.documents.write(
-      ['Health', 'Mood'].map((name) => ({ type: 'set', path: `users/${uid}/forms/${name}`, data: sent(name) })),
-    );
-    const late: (() => void)[] = [];
-    let isSlow = false;
-    await anna.page.routeWebSocket(/documents/, (socket) => {
-      socket.connectToServer().onMessage((message) => {
-        if (isSlow) late.push(() => socket.send(message));
-        else socket.send(message);
-      });
+journey('a late answer takes nobody off another page, and Back shows what was there before', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/thanks' });
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const sent = (name: string) => ({ uid, submissionTime: new Date(), form: { ...newForm(), name, showSubmissionDelete: true } });
+  await business.documents.write(['Health', 'Mood'].map((name) => ({ type: 'set', path: `users/${uid}/forms/${name}`, data: sent(name) })));
+  const late: (() => void)[] = [];
+  let isSlow = false;
+  await anna.page.routeWebSocket(/documents/, (socket) => {
+    socket.connectToServer().onMessage((message) => {
+      if (isSlow) late.push(() => socket.send(message));
+      else socket.send(message);
     });
-    await anna.page.reload();
-    await anna.open('#/myforms');
-    await anna.tap('Mood');
-    await anna.isAt('#/myforms/form-submission-detail?id=Mood');
-    await anna.see('Mood');
-    await anna.open('#/myforms/form-submission-detail?id=Health');
-    await anna.see('Health');
-    await back(anna);
-    await anna.see('Mood');
+  });
+  await anna.page.reload();
+  await anna.open('#/myforms');
+  await anna.tap('Mood');
+  await anna.isAt('#/myforms/form-submission-detail?id=Mood');
+  await anna.see('Mood');
+  await anna.open('#/myforms/form-submission-detail?id=Health');
+  await anna.see('Health');
+  await back(anna);
+  await anna.see('Mood');
 
-    await anna.tap('Manage');
-    isSlow = true;
-    await anna.tap('Delete');
-    await until(() => all(business, `users/${uid}/forms`).length === 1);
-    await back(anna);
-    await anna.open('#/purchases');
-    await anna.see('Your orders appear here.');
-    isSlow = false;
-    for (const arrive of late) arrive();
-    await anna.page.waitForTimeout(500);
-    await anna.isAt('#/purchases');
-  },
-);
+  await anna.tap('Manage');
+  isSlow = true;
+  await anna.tap('Delete');
+  await until(() => all(business, `users/${uid}/forms`).length === 1);
+  await back(anna);
+  await anna.isAt('#/myforms');
+  await anna.see('Health');
+  await anna.open('#/purchases');
+  isSlow = false;
+  for (const arrive of late) arrive();
+  await anna.see('Your orders appear here.');
+  await anna.page.waitForTimeout(500);
+  await anna.isAt('#/purchases');
+});
