@@ -17,6 +17,7 @@ import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { pageLeaver } from '../../core/leave-page';
+import { live } from '../../core/live';
 import { liveRecord } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { GoneComponent } from '../../kit/page/gone.component';
