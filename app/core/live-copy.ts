@@ -1,8 +1,10 @@
-import { computed, inject } from '@angular/core';
+import { computed, effect, inject } from '@angular/core';
 import { type Copied, type Owned, type RecordOf, copiesOf } from '#domain/copies';
+import { decode, encode } from '#domain/encoding';
 import type { Doc } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 import { pageQuery } from './address';
+import { AuthService } from './auth.service';
 import { type Live, live } from './live';
 import { followCopies } from './update-copies';
 
@@ -19,23 +21,39 @@ export function liveRecord<T>(find: () => Doc<T> | null): Live<T | null | undefi
   );
 }
 
-/** The same for staff's page of a record that has copies. The address names it, as `copyAddress` writes it. */
+/**
+ * The same for staff's page of a record that has copies. The address names it, as `copyAddress` writes it. Of a walk-in's that was archived,
+ * not all staff can read the only copy: what they saw of it stays, also after a reload.
+ */
 export function copyOfPage<K extends Copied>(kind: K): Live<(RecordOf<K> & { id: string }) | null> {
   const database = inject(DATABASE);
+  const { uid } = inject(AuthService);
   const query = pageQuery();
   const named = computed(() => (query.get('id') ? { id: query.get('id')!, uid: query.get('uid') } : null));
+  const place = () => `${kind} ${named()?.id} for ${uid()}`;
   const known = computed(() => {
     const paths = named() ? Object.values(copiesOf(kind, named()!)) : [];
-    return paths.map((path) => path && database.doc<RecordOf<K> & { id: string }>(path).known()).find((record) => !!record) || null;
+    return paths.map((path) => path && database.doc<RecordOf<K> & { id: string }>(path).known()).find((record) => !!record) || kept();
   });
+  const kept = computed(() => decode(sessionStorage.getItem(place()) ?? 'null') as (RecordOf<K> & { id: string }) | null);
   const followed = live(() => named() && followCopies<RecordOf<K> & { id: string }>(database, kind, named()!));
+  const shown = computed(() => {
+    const [before, stored] = [known(), followed()];
+    if (!before || stored === undefined) return stored ?? before;
+    // no readable copy is left: it was archived, and the member has deleted theirs
+    return stored ?? { ...before, archived: true };
+  });
+  effect(() => {
+    const its = shown() as Owned | null;
+    if (!its || its.uid || !('archived' in its) || !its.archived) return;
+    try {
+      sessionStorage.setItem(place(), encode(its));
+    } catch (error) {
+      console.warn(error);
+    }
+  });
   return Object.assign(
-    computed(() => {
-      const [before, stored] = [known(), followed()];
-      if (!before || stored === undefined) return stored ?? before;
-      // no readable copy is left: it was archived, and the member has deleted theirs
-      return stored ?? { ...before, archived: true };
-    }),
+    computed(() => shown()),
     { loading: followed.loading, error: followed.error },
   );
 }
