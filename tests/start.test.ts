@@ -107,7 +107,7 @@ journey('a file that gets lost on the first visit comes later, and what people h
     await guest.fill('Password', password);
     await guest.tap('Login');
     await guest.isAt('#/profile');
-    await guest.see('Logout');
+    await guest.see('My Purchases');
     for (const problem of [/GET .*ERR_FAILED/, /Failed to load/, /Failed to fetch/]) await guest.expectProblem(problem);
   }
 });
