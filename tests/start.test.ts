@@ -108,7 +108,7 @@ journey('a file that gets lost on the first visit comes later, and what people h
     await guest.tap('Login');
     await guest.isAt('#/profile');
     await guest.see('My Purchases');
-    for (const problem of [/GET .*ERR_FAILED/, /Failed to load/, /Failed to fetch/]) await guest.expectProblem(problem);
+    for (const problem of [/GET .*ERR_FAILED/, /Failed to load/]) await guest.expectProblem(problem);
   }
 });
 
