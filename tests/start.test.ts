@@ -92,7 +92,7 @@ journey('a file that gets lost on the first visit comes later, and what people h
   const lost = files[pages['records']![0]!]!;
 
   for (const isLong of [false, true]) {
-    const guest = await start.person('guest', { at: '#/profile' });
+    const guest = await start.person('guest');
     await guest.page.route(`**/${lost}`, (request) => request.abort());
     if (isLong) await guest.page.route(/records-copy/, (request) => request.abort());
     await guest.page.reload();
@@ -106,8 +106,8 @@ journey('a file that gets lost on the first visit comes later, and what people h
     await guest.seeNoMore('Not everything has loaded');
     await guest.fill('Password', password);
     await guest.tap('Login');
-    await guest.isAt('#/profile');
-    await guest.see('My Purchases');
+    await guest.isAt('#/location');
+    await guest.see('Studio');
     for (const problem of [/GET .*ERR_FAILED/, /Failed to load/]) await guest.expectProblem(problem);
   }
 });
