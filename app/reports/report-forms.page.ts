@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { dateWriter } from '../core/dates';
-import { UserDetailService } from '../core/user-detail.service';
+import { copyAddress } from '../core/live-copy';
 import { ListRowComponent } from '../kit/list-row.component';
 import { RowsInViewComponent } from '../kit/rows-in-view.component';
 import { ReportPageComponent } from './report-page.component';
@@ -44,7 +44,6 @@ import { report } from './report';
 })
 export class ReportFormsPage {
   protected readonly date = dateWriter();
-  private readonly details = inject(UserDetailService);
   private readonly router = inject(Router);
   protected readonly report = report({ forms: { collection: 'formSubmissionArchive', date: 'submissionTime', follow: true } });
   protected readonly formSubmissions = computed(() => this.report.found<FormSubmissionRecord>('forms'));
@@ -52,7 +51,6 @@ export class ReportFormsPage {
 
   /** What a guest has sent, or somebody who has left, is reached from here alone. */
   protected open(submission: FormSubmissionRecord) {
-    this.details.selectedFormSubmission.set(submission);
-    return this.router.navigateByUrl('/form-review/form-submission-detail-staff');
+    return this.router.navigateByUrl(copyAddress('/form-review/form-submission-detail-staff', submission));
   }
 }
