@@ -26,7 +26,7 @@ const step = 5;
     <app-pos-panel
       [adds]="bookable()?.type !== 'ongoing'"
       [disabled]="!chosen().length"
-      [chosen]="chosen().length ? bookable()!.name : null"
+      [chosen]="bookable()?.type !== 'ongoing' && chosen().length ? bookable()!.name : null"
       (add)="add()"
     >
       @if (items().length) {
