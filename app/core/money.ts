@@ -17,7 +17,8 @@ interface Priced {
 export function moneyWriter() {
   const [auth, locations] = [inject(AuthService), inject(LocationService)];
   return (amount: number | string | null | undefined, { currency, location, availableAt }: Priced = {}): string => {
-    const place = location ?? (typeof availableAt === 'string' ? availableAt : null);
+    // a class or membership that names no location, or one that is gone, is sold at the default one
+    const place = location ?? (availableAt === null || typeof availableAt === 'string' ? locations.standing(availableAt) : null);
     const there = locations.returnLocationObjectFromId(place) ?? locations.returnLocationObjectFromId(auth.getCurrentActiveLocationLid());
     const taken = locations.locations().map((one) => one.currency);
     return moneyText(amount, currency || there?.currency, taken);

@@ -468,7 +468,7 @@ export class PosTransaction {
   readonly dues = computed(() => {
     const atOnce = this.hasPaidLines() ? { amount: this.calculateTotal().price, currency: this.currencyAt(null) } : null;
     const memberships = this.subscribableCart().map((line) => {
-      return { ...membershipPrice(line), currency: this.currencyAt(line.subscribable.availableAt) };
+      return { ...membershipPrice(line), currency: this.currencyAt(this.locations.standing(line.subscribable.availableAt)) };
     });
     return duesOf(atOnce, memberships);
   });
