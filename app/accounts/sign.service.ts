@@ -146,7 +146,7 @@ export class SignService {
   async signup(): Promise<Account> {
     this.firstName.update(typedName);
     this.lastName.update(typedName);
-    const create = () => this.accounts.create(this.email(), this.password());
+    const create = () => this.accounts.create(this.email(), this.password(), { ...this.details(), phone: this.phoneNumber() });
     return this.enter(create, async (account) => {
       this.analytics.sendEvent('sign_up', 'email');
       this.guest.addSequenceCompletionToSignin(account.uid);
@@ -268,7 +268,8 @@ export class SignService {
 
   private async saveSignupDetails(uid: string): Promise<void> {
     await this.recordOf(uid);
-    await this.record(uid).update(this.lacking(uid, { ...this.details(), phone: this.phoneNumber() }));
+    const lacking = this.lacking(uid, { ...this.details(), phone: this.phoneNumber() });
+    if (Object.keys(lacking).length) await this.record(uid).update(lacking);
   }
 
   private failsafeSaveSignupDetails(uid: string): void {

@@ -49,6 +49,19 @@ test('an account and its record are made together, or not at all', async () => {
     activeLocation: null,
   });
 
+  const about = {
+    firstName: 'Ben',
+    lastName: 'VAN DYKE',
+    phone: '0412 345 678',
+    activeLocation: null,
+    noAuth: true,
+    stripeCustomerId: 'annas',
+  };
+  const told = (await business.post('/accounts/create', { email: 'ben@example.com', password: 'secret', about })).body;
+  const bens = business.documents.read(`users/${told.account.uid}`)!;
+  assert.partialDeepStrictEqual(bens, { firstName: 'ben', lastName: 'van dyke', phone: '0412 345 678', stripeCustomerId: null });
+  assert.equal(bens['noAuth'], undefined, 'people say their name, and nothing else');
+
   const refused = [
     { email: 'anna@example.com', password: 'another', status: 409 },
     { email: 'anna@example', password: 'secret', status: 400 },
@@ -58,7 +71,7 @@ test('an account and its record are made together, or not at all', async () => {
   ];
   for (const { status, ...body } of refused)
     assert.equal((await business.post('/accounts/create', body)).status, status, JSON.stringify(body));
-  assert.equal(business.documents.query({ collection: 'users', where: [], order: [] }).length, 2, 'the owner and Anna');
+  assert.equal(business.documents.query({ collection: 'users', where: [], order: [] }).length, 3, 'the owner, Anna and Ben');
 });
 
 test('who got no answer to a sign-up tries again, and has the account that it made', async () => {

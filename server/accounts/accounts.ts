@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { newId, type Write } from '#domain/documents';
+import { type Data, newId, type Write } from '#domain/documents';
 import { isManager, roleIds } from '#domain/roles';
 import { newRoleMembership } from '#domain/segments';
 import { type Accounts, type Business, CallError, type Message, type TimedLink } from '../business.ts';
@@ -76,10 +76,14 @@ export class BusinessAccounts implements Accounts {
   create = (account: Parameters<Accounts['create']>[0]): Promise<string> => this.make(account);
 
   /** An app that gets no answer tries again with the same `attempt`, and gets the account that the first try has made. */
-  async signUp({ email, password, attempt }: { email: string; password: string; attempt: string | null }, from: string): Promise<string> {
+  async signUp(
+    { attempt, ...account }: { email: string; password: string; record: Data; attempt: string | null },
+    from: string,
+  ): Promise<string> {
+    const { email, password } = account;
     const note = (uid: string) => attempt && this.keepCode(attempt, uid, 'sign-up', codeHours.signUp);
     try {
-      return await this.make({ email, password }, from, note);
+      return await this.make(account, from, note);
     } catch (error) {
       const made = attempt && this.whoHas(attempt, 'sign-up');
       if (!made || made.email !== cleanEmail(email) || !(await this.check(email, password, from))) throw error;

@@ -1,5 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Data } from '#domain/documents';
+import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
 import { type BusinessAccounts, cleanEmail } from './accounts.ts';
 import { takeTurns } from '../fair-requests.ts';
@@ -75,8 +77,9 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const { email, password } = texts(request, 'email', 'password');
         const from = addressRange(request.ip);
         take(`create ${from}`, limits.create);
-        const { attempt } = request.body as { attempt?: unknown };
-        return session(await accounts.signUp({ email, password, attempt: typeof attempt === 'string' ? attempt : null }, from));
+        const { attempt, about } = request.body as Data;
+        const account = { email, password, record: toldIn(about), attempt: typeof attempt === 'string' ? attempt : null };
+        return session(await accounts.signUp(account, from));
       });
 
       http.post('/sign-in', async (request) => {
@@ -173,6 +176,15 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     { prefix: '/accounts' },
   );
 }
+
+/** What people say about themselves as they sign up. */
+const toldIn = (about: unknown): Data =>
+  Object.fromEntries(
+    ['firstName', 'lastName', 'phone', 'activeLocation'].flatMap((field) => {
+      const told: unknown = isMap(about) ? about[field] : null;
+      return typeof told === 'string' ? [[field, told]] : [];
+    }),
+  );
 
 export const bearer = (request: FastifyRequest) => /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
 

@@ -5,6 +5,8 @@ export interface Account {
   emailVerified: boolean;
 }
 
+export type AboutNewcomer = Partial<Record<'firstName' | 'lastName' | 'phone' | 'activeLocation', string | null>>;
+
 /** The hosted accounts. Every failure is an `Error` whose message is written for the person who reads it. */
 export interface Accounts {
   /** The account now; undefined until the first answer after the start. */
@@ -13,7 +15,8 @@ export interface Accounts {
   follow(next: (account: Account | null) => void): () => void;
   /** The first report. */
   ready(): Promise<Account | null>;
-  create(email: string, password: string): Promise<Account>;
+  /** Stores what somebody says `about` themselves together with the account, so that no lost connection comes in between. */
+  create(email: string, password: string, about?: AboutNewcomer): Promise<Account>;
   signIn(email: string, password: string): Promise<Account>;
   signOut(): Promise<void>;
   sendPasswordReset(email: string): Promise<void>;

@@ -1,5 +1,5 @@
 import { newId } from '#domain/documents';
-import type { Account, Accounts } from './accounts.ts';
+import type { AboutNewcomer, Account, Accounts } from './accounts.ts';
 
 interface AccountsOptions {
   /** Where the backend answers, without a slash at its end. */
@@ -89,11 +89,11 @@ class AccountsClient implements Accounts {
 
   ready = () => Promise.resolve(this.current);
 
-  async create(email: string, password: string) {
+  async create(email: string, password: string, about: AboutNewcomer = {}) {
     const { storage } = this.options;
     const attempt = storage.getItem(attemptKey) ?? newId();
     storage.setItem(attemptKey, attempt);
-    const account = await this.enter('create', email, password, { attempt });
+    const account = await this.enter('create', email, password, { attempt, about });
     storage.removeItem(attemptKey);
     return account;
   }
@@ -135,7 +135,7 @@ class AccountsClient implements Accounts {
     return this.session?.token ?? null;
   }
 
-  private async enter(path: string, email: string, password: string, more?: { attempt: string }) {
+  private async enter(path: string, email: string, password: string, more?: { attempt: string; about: AboutNewcomer }) {
     const { storage } = this.options;
     const devices = storage.getItem(devicesKey) ?? '';
     const { minutes, device, ...answer } = await this.post<Answer>(path, { email, password, devices, ...more });
