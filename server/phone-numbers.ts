@@ -1,4 +1,4 @@
-import { getCountryCallingCode, isSupportedCountry, parsePhoneNumberFromString } from 'libphonenumber-js/max';
+import { getCountryCallingCode, isSupportedCountry, isValidPhoneNumber, parsePhoneNumberFromString } from 'libphonenumber-js/max';
 import { callingCode, countryCodeList } from '#domain/countries';
 import { countryCode } from '#domain/country-prices';
 import type { Data } from '#domain/documents';
@@ -25,6 +25,12 @@ export function internationalPhone(phone: unknown, address: Partial<LocationAddr
   if (number?.isPossible()) return number.number;
   // Nobody knows every network. Who has typed a country's code means it
   return /^\+[\d\s()./-]*\d$/.test(typed) ? `+${typed.replace(/\D/g, '')}` : null;
+}
+
+/** The same, and null where the number only could be one from here: "64 21 123 456" is from abroad, and lacks its "+". */
+export function knownPhone(phone: unknown, address: Partial<LocationAddress> | null | undefined): string | null {
+  const number = internationalPhone(phone, address);
+  return number && isValidPhoneNumber(number) ? number : null;
 }
 
 /** From where people of this location dial. */

@@ -100,8 +100,9 @@ journey('a file that gets lost on the first visit comes later, and what people h
     await guest.fill('Email', email);
     if (isLong) {
       await guest.see('Not everything has loaded');
+      // Nobody has to press it, but an open sheet doesn't lie over it
+      await guest.page.getByText('Try Again').click({ trial: true });
       await guest.page.unroute(/records-copy/);
-      await guest.tap('Try Again');
     }
     await guest.seeNoMore('Not everything has loaded');
     await guest.fill('Password', password);

@@ -23,6 +23,11 @@ const pause = 5000;
     }
   `,
   styles: `
+    /* Open sheets reach up to it */
+    :host {
+      position: relative;
+      z-index: 50000;
+    }
     p {
       margin: 0;
       padding: calc(var(--ion-safe-area-top, 0px) + var(--space-4)) var(--space-16) var(--space-4);

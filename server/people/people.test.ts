@@ -172,11 +172,18 @@ test('the numbers of a list are read as they are dialled at the location', async
       address: { country: 'Switzerland', internationalCallingPrefix: '41' },
     }),
   ]);
-  const phones = ['079 123 45 67', '0041 79 123 45 67', '+49 170 1234567', 'none', ...Array<string>(300).fill('061 261 12 34')];
+  const phones = [
+    '079 123 45 67',
+    '0041 79 123 45 67',
+    '+49 170 1234567',
+    'none',
+    '64 21 123 456',
+    ...Array<string>(300).fill('061 261 12 34'),
+  ];
   const sam = await business.member('staff');
   const { body } = await business.call('stripeExpressApp/users/internationalPhones', { phones, location: 'basel' }, sam);
-  assert.deepEqual(body.slice(0, 4), ['+41791234567', '+41791234567', '+491701234567', null]);
-  assert.deepEqual(new Set(body.slice(4)), new Set(['+41612611234']));
+  assert.deepEqual(body.slice(0, 5), ['+41791234567', '+41791234567', '+491701234567', null, null]);
+  assert.deepEqual(new Set(body.slice(5)), new Set(['+41612611234']));
 });
 
 test('a phone number stays in the country where it was typed, whatever becomes of the location', async () => {

@@ -8,7 +8,7 @@ import { type Business, CallError } from '../business.ts';
 import { cleanEmail, looksLikeEmail } from '../accounts/accounts.ts';
 import { foundBy } from '../accounts/guards.ts';
 import { changeDataOnce } from '../data-change.ts';
-import { addressAt, internationalPhone } from '../phone-numbers.ts';
+import { addressAt, internationalPhone, knownPhone } from '../phone-numbers.ts';
 import { cleanUpDeletedAccounts } from './account-cleanup.ts';
 import { giveBackTasks } from './left-tasks.ts';
 import { keepFewLogs } from './session-logs.ts';
@@ -108,7 +108,7 @@ export async function addPeople(business: Business) {
       if (!Array.isArray(phones)) throw new CallError(400, 'Which numbers are meant?');
       const address = addressAt(documents, location);
       const read: (string | null)[] = [];
-      const readNext = () => phones.slice(read.length, read.length + phonesInTurn).map((phone) => internationalPhone(phone, address));
+      const readNext = () => phones.slice(read.length, read.length + phonesInTurn).map((phone) => knownPhone(phone, address));
       while (read.length < phones.length) read.push(...(await inTurn(askerOf(caller, ''), readNext)));
       return read;
     },

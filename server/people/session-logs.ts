@@ -4,7 +4,7 @@ import { changeDataOnce } from '../data-change.ts';
 
 const kind = 'old session logs';
 /** How many of each person stay for support. Apps from a store send one whenever they are put aside. */
-const most = 10;
+const most = 30;
 const atOnce = 20;
 
 export async function keepFewLogs(business: Business) {
