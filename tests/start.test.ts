@@ -103,6 +103,9 @@ journey('a file that gets lost on the first visit comes later, and what people h
       // Nobody has to press it, but an open sheet doesn't lie over it
       await guest.page.getByText('Try Again').click({ trial: true });
       await guest.page.unroute(/records-copy/);
+      await guest.seeNoMore('Not everything has loaded');
+      // However often it was tried
+      guest.problems.splice(0, Infinity, ...guest.problems.filter((problem) => !problem.includes('records-copy')));
     }
     await guest.seeNoMore('Not everything has loaded');
     await guest.fill('Password', password);
