@@ -75,7 +75,10 @@ test('what was signed stays as it was signed, with staff and in the archive', as
   const refused = { code: 'denied', message: /can’t be changed/ };
 
   await publish(false);
+  // "only saved", says a request that brings it to staff all the same
+  await asAnna.doc(queue).set(filled('none', { submitted: false }));
   await send('none');
+  assert.equal(documents.read(queue)?.['submitted'], true);
   await updateCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid }, { status: 'checked' });
   const [signed, hers] = [documents.read(queue), documents.read(own)];
   clock.move({ days: 1 });
@@ -83,6 +86,7 @@ test('what was signed stays as it was signed, with staff and in the archive', as
     for (const path of [queue, own]) {
       for (const more of [{}, { formId: null }, { submitted: false }])
         await assert.rejects(asAnna.doc(path).set(filled('knee', more)), refused);
+      await asAnna.doc(path).update({ 'form.items': [{ ...newField('injury'), name: 'Fit?', value: 'none' }] });
       await asAnna.doc(path).update({ formId: null, submitted: false, name: 'Eve', 'form.name': 'Other', 'form.showSubmissionEdit': true });
     }
     await assert.rejects(send('knee'), refused);
@@ -98,6 +102,12 @@ test('what was signed stays as it was signed, with staff and in the archive', as
   await assert.rejects(asAnna.doc(queue).set(filled('knee')), refused);
   await asAnna.doc(own).delete();
   await assert.rejects(asAnna.doc(own).set(filled('knee', { submitted: false })), refused);
+  for (const path of [queue, own]) {
+    const items = [{ ...newField('injury'), name: 'What are you afraid of?', value: 'none' }];
+    await asAnna.doc(path).set(filled('none', { name: 'Eve', form: { ...newForm(), items } }));
+  }
+  assert.equal(documents.read(queue), null, 'what is archived doesn’t come once more');
+  assert.deepEqual(documents.read(own)?.['form'], signed!['form'], 'the same answer to another question');
 
   await publish(true);
   await send('knee', { submissionTime: signed!['submissionTime'] });
@@ -126,7 +136,9 @@ test('what was signed stays as it was signed, with staff and in the archive', as
   await publish(false);
   await diary.set(filled('good', { id: 'diary', submitted: false }));
   await diary.set(filled('bad', { id: 'diary', submitted: false }));
-  assert.equal(said(`users/${anna.uid}/forms/diary`), 'bad', 'what was only saved is hers');
+  await archiveCopies(asSam, 'formSubmissions', { id: 'diary', uid: anna.uid });
+  await diary.set(filled('better', { id: 'diary', submitted: false }));
+  assert.equal(said(`users/${anna.uid}/forms/diary`), 'better', 'what was only saved is hers, also after staff have archived it');
 });
 
 test('a daily form opens on the next day of its location', async () => {

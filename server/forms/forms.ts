@@ -29,7 +29,8 @@ export function addForms(business: Business): Promise<void> {
     correct({ ...settled, status: firstStatus(steps), ...(!trusted && own) });
   };
 
-  documents.guard('formSubmissions/{id}', (write) => correctSubmission(write));
+  // Whatever comes to staff is sent
+  documents.guard('formSubmissions/{id}', (write) => correctSubmission(write, write.trusted ? {} : { submitted: true }));
   documents.guard('users/{uid}/forms/{id}', (write) => {
     const { before, after, trusted, params } = write;
     correctSubmission(write, { uid: params['uid'], ...(after && !before && !trusted && judgeNumber(documents, write)) });

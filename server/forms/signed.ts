@@ -10,8 +10,11 @@ import { refuse } from '../documents/guards.ts';
 /** What staff have received under this id, or its member has sent. What was only saved is nobody else's. */
 function sentBefore(documents: Documents, path: string, before: Data | null): Data | null {
   const { business, archive } = copiesOf('formSubmissions', { id: path.slice(path.lastIndexOf('/') + 1) });
-  if (path === business) return before ?? documents.read(archive!);
-  return before && before['submitted'] !== false ? before : (documents.read(business) ?? documents.read(archive!));
+  const archived = documents.read(archive!);
+  // Staff may have archived what is only saved, too
+  const received = archived?.['submitted'] === false ? null : archived;
+  if (path === business) return before ?? received;
+  return before && before['submitted'] !== false ? before : (documents.read(business) ?? received);
 }
 
 /**
@@ -25,13 +28,15 @@ export function judgeChange(documents: Documents, { path, time, write }: Guarded
   const { formId, form, submissionTime } = sent;
   if (!mayCorrect(find(documents, formsPath, formId) as FormRecord | null, form)) {
     if (isChanged) refuse('This has been sent already, and can’t be changed. Please contact staff.');
-    if (sent === before) {
-      write({ type: 'set', path, data: before });
+    // What is archived doesn't come to staff once more, asked otherwise
+    if (sent === before || path.startsWith('formSubmissions/')) {
+      write(before ? { type: 'set', path, data: before } : { type: 'delete', path });
       return null;
     }
   }
   const sentAt = isChanged ? time : after['submissionTime'] > submissionTime ? after['submissionTime'] : submissionTime;
-  return { submitted: true, submissionTime: sentAt, ...(formId && { formId }) };
+  // The same answer to another question would be another one
+  return { submitted: true, submissionTime: sentAt, ...(formId && { formId }), ...(!isChanged && form && { form }) };
 }
 
 /** A form that was corrected and archived again doesn't replace what was archived before. */
