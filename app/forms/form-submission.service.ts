@@ -65,7 +65,7 @@ export class FormSubmissionService {
    */
   followUp(form: FormRecord, before: FormRecord | null, uid: string, id: string): void {
     const phone = phoneIn(form.items);
-    const isNew = phone !== phoneIn(before?.items ?? []);
+    const isNew = phone && phone !== phoneIn(before?.items ?? []);
     const follows = [isNew && this.database.doc(`users/${uid}`).update({ phone }), this.rewards.earnFor('forms', id, uid)];
     for (const one of follows) Promise.resolve(one).catch((error: unknown) => console.error(error));
   }
