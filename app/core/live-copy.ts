@@ -6,7 +6,7 @@ import { DATABASE } from '../platform/hosts';
 import { pageQuery } from './address';
 import { AuthService } from './auth.service';
 import { type Live, live } from './live';
-import { followCopies } from './update-copies';
+import { followCopies, formPlaces } from './update-copies';
 
 /**
  * Follows a record on its own page. What a list has shown before is there at once, also without a connection, and stays where it can't be
@@ -29,10 +29,14 @@ export function copyOfPage<K extends Copied>(kind: K): Live<(RecordOf<K> & { id:
   const database = inject(DATABASE);
   const { uid } = inject(AuthService);
   const query = pageQuery();
-  const named = computed(() => (query.get('id') ? { id: query.get('id')!, uid: query.get('uid') } : null));
+  const named = computed(() => {
+    const id = query.get('id');
+    return id ? { id, uid: query.get('uid'), archived: query.get('archived') } : null;
+  });
   const place = () => `${kind} ${named()?.id} for ${uid()}`;
   const known = computed(() => {
-    const paths = named() ? Object.values(copiesOf(kind, named()!)) : [];
+    const its = named();
+    const paths = its ? (kind === 'formSubmissions' ? formPlaces(its) : Object.values(copiesOf(kind, its))) : [];
     return paths.map((path) => path && database.doc<RecordOf<K> & { id: string }>(path).known()).find((record) => !!record) || kept();
   });
   const kept = computed(() => decode(sessionStorage.getItem(place()) ?? 'null') as (RecordOf<K> & { id: string }) | null);

@@ -89,10 +89,15 @@ async function read(transaction: Transaction, path: string | null, asked?: typeo
   }
 }
 
+/** What staff read of a form, the best first: its member may have changed the own copy since. Who comes from the archive reads that one. */
+export function formPlaces(record: Owned & { archived?: unknown }): (string | null)[] {
+  const { business, member, archive } = copiesOf('formSubmissions', record);
+  return record.archived ? [archive, business, member] : [business, archive, member];
+}
+
 /**
- * For the pages that show one: the copy that staff work with and, once that is archived, the member's. Of a form, which its member may
- * have changed since, it is the archived one; who comes from the archive sees that one in any case. Where there is none that they may read,
- * it stays as they saw it last.
+ * For the pages that show one: the copy that staff work with and, once that is archived, the member's, but of forms as `formPlaces` says.
+ * Where there is none that they may read, it stays as they saw it last.
  */
 export function followCopies<T extends Data = Data>(
   database: Database,
@@ -101,9 +106,10 @@ export function followCopies<T extends Data = Data>(
 ): Followable<T | null> {
   const placesOf = (known: Data | null) => {
     // a link had the id alone
-    const { business, member, archive } = copiesOf(kind, { uid: record.uid, ...known, id: record.id });
-    if (kind !== 'formSubmissions') return [business, member ?? archive];
-    return record.archived ? [archive, business, member] : [business, archive, member];
+    const owned = { uid: record.uid, ...known, id: record.id };
+    if (kind === 'formSubmissions') return formPlaces({ ...owned, archived: record.archived });
+    const { business, member, archive } = copiesOf(kind, owned);
+    return [business, member ?? archive];
   };
   const first = database.doc<T>(placesOf(null)[0]!);
   return {

@@ -51,6 +51,7 @@ export class ReportFormsPage {
 
   /** What a guest has sent, or somebody who has left, is reached from here alone. */
   protected open(submission: FormSubmissionRecord) {
-    return this.router.navigateByUrl(copyAddress('/form-review/form-submission-detail-staff', { ...submission, id: submission.id! }));
+    const address = copyAddress('/form-review/form-submission-detail-staff', { ...submission, id: submission.id! });
+    return this.router.navigateByUrl(`${address}&archived=true`);
   }
 }
