@@ -248,32 +248,39 @@ journey('members keep records of their own, in the order that they like', async 
   await anna.see('Calmly');
 });
 
-journey('a form whose answer was lost is sent once, also after a reload', async ({ business, person }) => {
-  await publish(business, 'survey', { items: [field('Mood', 'input_text')], restrictSubmissionNo: 1 });
-  const anna = await person('member', { at: '#/forms' });
-  let [losesAnswers, isLost] = [true, false];
-  await anna.page.routeWebSocket(/documents$/, (app) => {
-    const backend = app.connectToServer();
-    app.onMessage((message) => {
-      isLost ||= losesAnswers && String(message).includes('Good');
-      backend.send(message);
+const triedAgain = [
+  { title: 'a form whose answer was lost is sent once, also after a reload', restrictSubmissionNo: 1, changed: null },
+  { title: 'a form whose answer was lost stays as it arrived, and what was changed since is sent, too', changed: 'Better' },
+];
+for (const { title, changed, ...limit } of triedAgain) {
+  journey(title, async ({ business, person }) => {
+    await publish(business, 'survey', { items: [field('Mood', 'input_text')], ...limit });
+    const anna = await person('member', { at: '#/forms' });
+    let [losesAnswers, isLost] = [true, false];
+    await anna.page.routeWebSocket(/documents$/, (app) => {
+      const backend = app.connectToServer();
+      app.onMessage((message) => {
+        isLost ||= losesAnswers && String(message).includes('Good');
+        backend.send(message);
+      });
+      backend.onMessage((message) => void (isLost || app.send(message)));
     });
-    backend.onMessage((message) => void (isLost || app.send(message)));
+    await anna.page.reload();
+    await anna.tap('survey');
+    await anna.fill('Mood', 'Good');
+    await anna.keeps('answers', 'Good');
+    await anna.tap('Submit');
+    await until(() => all(business, 'formSubmissions').length > 0);
+    anna.page.on('dialog', (dialog) => void dialog.accept());
+    losesAnswers = isLost = false;
+    await anna.page.reload();
+    await anna.see('Your answers from before are still here.');
+    if (changed) await anna.fill('Mood', changed);
+    await anna.tap('Submit');
+    await anna.see('Thank you for your submission.');
+    assert.deepEqual(all(business, 'formSubmissions').flatMap(answersOf).sort(), changed ? [changed, 'Good'] : ['Good']);
   });
-  await anna.page.reload();
-  await anna.tap('survey');
-  await anna.fill('Mood', 'Good');
-  await anna.keeps('answers', 'Good');
-  await anna.tap('Submit');
-  await until(() => all(business, 'formSubmissions').length > 0);
-  anna.page.on('dialog', (dialog) => void dialog.accept());
-  losesAnswers = isLost = false;
-  await anna.page.reload();
-  await anna.see('Your answers from before are still here.');
-  await anna.tap('Submit');
-  await anna.see('Thank you for your submission.');
-  assert.equal(all(business, 'formSubmissions').length, 1);
-});
+}
 
 journey('a form that is filled in twice at once, for two children, is sent twice', async ({ business, person }) => {
   await publish(business, 'health', { items: [field('Child', 'input_text')] });

@@ -41,8 +41,8 @@ test('of the logs that an app sends, the newest stay', async () => {
   const { documents } = business;
   const anna = await business.member();
   const logs = business.connect(anna).business.collection(`users/${anna.uid}/logs`);
-  for (let day = 1; day <= 30; day++) await logs.add({ logs: [], time: new Date(2029, 0, day) });
+  for (let day = 1; day <= 32; day++) await logs.add({ logs: [], time: new Date(2029, 0, day) });
   await documents.settled();
   const left = documents.query({ collection: `users/${anna.uid}/logs`, where: [], order: [{ field: 'time', direction: 'asc' }] });
-  assert.deepEqual([left.length, left[0]!['time']], [10, new Date(2029, 0, 21)]);
+  assert.deepEqual([left.length, left[0]!['time']], [30, new Date(2029, 0, 3)]);
 });

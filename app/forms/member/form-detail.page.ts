@@ -316,9 +316,17 @@ export class FormDetail {
   private async submitForm(form: FormRecord): Promise<void> {
     const isHere = stillHere(this.router);
     const uid = this.uid();
-    const filled = { ...this.formSubmission(), id: this.formSubmission().id ?? this.ownId() };
+    const isTriedAgain = !this.formSubmission().id && !!this.sentAs();
+    const store = () => this.submissions.store({ ...this.formSubmission(), id: this.formSubmission().id ?? this.ownId() }, uid);
     let id = '';
-    const stored = this.overlays.busy(async () => void (id = await this.submissions.store(filled, uid)));
+    const stored = this.overlays.busy(async () => {
+      id = await store().catch((error: unknown) => {
+        if (!isTriedAgain || !(error instanceof DocumentError && error.code === 'denied')) throw error;
+        // The first try has arrived, and stays as it is. What was changed since is another one
+        this.sentAs.set(null);
+        return store();
+      });
+    });
     if (!(await this.feedback.saved(stored))) return;
     if (uid) this.submissions.followUp(form, this.sent, uid, id);
     await this.answers.forget();
