@@ -250,7 +250,11 @@ journey('members keep records of their own, in the order that they like', async 
 
 const triedAgain = [
   { title: 'a form whose answer was lost is sent once, also after a reload', restrictSubmissionNo: 1, changed: null },
-  { title: 'a form whose answer was lost stays as it arrived, and what was changed since is sent, too', changed: 'Better' },
+  {
+    title: 'a form whose answer was lost stays as it arrived, and what was changed since is sent, too',
+    showSubmissionEdit: false,
+    changed: 'Better',
+  },
 ];
 for (const { title, changed, ...limit } of triedAgain) {
   journey(title, async ({ business, person }) => {
