@@ -24,6 +24,7 @@ import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { inParts } from '../../core/in-parts';
 import { live } from '../../core/live';
+import { copyAddress } from '../../core/live-copy';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { visits } from '../../core/visits';
@@ -258,7 +259,7 @@ export class BookingsManager {
   }
 
   protected handlePressBooking(booking: BookingRecord) {
-    return this.router.navigateByUrl(`/staffDetailBooking?id=${booking.id}`);
+    return this.router.navigateByUrl(copyAddress('/staffDetailBooking', booking));
   }
 
   protected async disable(date: string) {

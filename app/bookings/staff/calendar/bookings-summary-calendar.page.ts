@@ -17,6 +17,7 @@ import { deviceZone } from '#domain/home-zone';
 import { AuthService } from '../../../core/auth.service';
 import { everyMinute } from '../../../core/clock';
 import { live } from '../../../core/live';
+import { copyAddress } from '../../../core/live-copy';
 import { LocationService } from '../../../core/location.service';
 import { PaymentService } from '../../../core/payment.service';
 import { UiFeedbackService } from '../../../core/ui-feedback.service';
@@ -269,7 +270,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   protected async eventClicked({ title, meta }: SummaryCalendarEvent) {
     const { type, eid, bookableId, bookableItemId, booking } = meta;
     if (booking) {
-      await this.router.navigate(['/staffDetailBooking'], { queryParams: { id: booking.id } });
+      await this.router.navigateByUrl(copyAddress('/staffDetailBooking', booking));
     } else if (type === 'placeholder') {
       const { role } = await this.overlays.ask({ header: title, buttons: [{ text: 'Delete', role: 'destructive' }] });
       if (role !== 'destructive') return;
