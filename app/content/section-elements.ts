@@ -78,13 +78,17 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
     // Who comes back finds the same page of it, with what is there by now
     const isSame = now.every((part, index) => part === asked[index]);
     asked = now;
+    let isOver = false;
     let again: ReturnType<typeof setTimeout> | undefined;
-    onCleanup(() => clearTimeout(again));
+    onCleanup(() => {
+      isOver = true;
+      clearTimeout(again);
+    });
     const read = () => {
       loading.set(!page());
       turn(isSame ? 'same' : 'first').catch((error: unknown) => {
         // Who has something to look at goes on from there
-        if (isOffline(error) && !page()) again = setTimeout(read, pause);
+        if (isOffline(error) && !page() && !isOver) again = setTimeout(read, pause);
       });
     };
     untracked(read);
