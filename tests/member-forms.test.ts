@@ -179,6 +179,8 @@ journey('a guest reads that a form is too large to last through a reload, which 
   await anna.tap('Submit');
   await anna.see('"trial" is too large to last through a reload.');
   await anna.tap('Continue');
+  await anna.isAt('#/sign');
+  await anna.tap('Signup');
   await anna.see('"trial" is too large to last through a reload.');
   anna.page.on('dialog', (dialog) => void dialog.accept());
   await anna.page.reload();
@@ -260,8 +262,9 @@ for (const { title, changed, ...limit } of triedAgain) {
   journey(title, async ({ business, person }) => {
     await publish(business, 'survey', { items: [field('Mood', 'input_text')], ...limit });
     const anna = await person('member', { at: '#/forms' });
-    let [losesAnswers, isLost] = [true, false];
+    let losesAnswers = true;
     await anna.page.routeWebSocket(/documents$/, (app) => {
+      let isLost = false;
       const backend = app.connectToServer();
       app.onMessage((message) => {
         isLost ||= losesAnswers && String(message).includes('Good');
@@ -276,8 +279,8 @@ for (const { title, changed, ...limit } of triedAgain) {
     await anna.tap('Submit');
     await until(() => all(business, 'formSubmissions').length > 0);
     anna.page.on('dialog', (dialog) => void dialog.accept());
-    losesAnswers = isLost = false;
     await anna.page.reload();
+    losesAnswers = false;
     await anna.see('Your answers from before are still here.');
     if (changed) await anna.fill('Mood', changed);
     await anna.tap('Submit');
