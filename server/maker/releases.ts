@@ -8,6 +8,12 @@ interface Release extends Pick<ReleaseRecord, 'version' | 'releaseDate' | 'relea
 /** Every version of the app that staff are told about, the newest first. Whoever raises the version in package.json adds one here. */
 export const releases: Release[] = [
   {
+    version: '6.3.0',
+    releaseDate: new Date('2027-01-02'),
+    releaseNotes: 'What is signed, merged or restored stays whole, and nobody takes places, points or messages at your cost.',
+    news: [],
+  },
+  {
     version: '6.2.0',
     releaseDate: new Date('2027-01-02'),
     releaseNotes: 'Refunds, messages and memberships hold also on bad days. What only you can decide stands on your dashboard.',
