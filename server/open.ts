@@ -17,6 +17,7 @@ import { openHttp } from './http.ts';
 import { createJobs } from './jobs/jobs.ts';
 import { createMatters } from './matters.ts';
 import { createOutbox } from './messages/outbox.ts';
+import { hasPaid } from './payments/has-paid.ts';
 import { seed } from './seed/seed.ts';
 import type { Settings } from './settings.ts';
 import { Storage } from './storage.ts';
@@ -50,7 +51,7 @@ export async function openBusiness(settings: Settings, clock: Clock = systemCloc
   business.outbox = createOutbox(business);
   const accounts = new BusinessAccounts(business);
   business.accounts = accounts;
-  business.files = createFiles(business);
+  business.files = createFiles(business, (uid) => hasPaid(business.documents, uid));
   business.functions = createFunctions(business);
   business.commands = createCommands(business);
   business.matters = createMatters(business);

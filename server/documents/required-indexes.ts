@@ -20,6 +20,7 @@ export const requiredIndexes: QuerySpec[] = [
   ask('ordersArchive', ['uid']),
   ask('subscriptions', ['uid']),
   ask('subscriptionPayments', ['uid']),
+  ask('subscriptionPaymentsArchive', ['uid']),
   ask('formSubmissions', ['uid']),
   // What somebody has booked already, and has paid together.
   ask('bookings', ['uid', 'bookableId', 'bookableItemId']),

@@ -9,7 +9,6 @@ import { bearer } from '../accounts/routes.ts';
 import { CallError, type Business, type Caller, type Files } from '../business.ts';
 import { arriving, takeTurns } from '../fair-requests.ts';
 import { singleFlight } from '../single-flight.ts';
-import { hasPaid } from './has-paid.ts';
 import { FileStore, type StoredFile } from './store.ts';
 
 /** An upload ends after so many milliseconds without data. */
@@ -17,8 +16,9 @@ const longestSilence = 60_000;
 
 type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'documents' | 'maker' | 'accounts'>;
 
-export function createFiles(business: Parts): Files {
-  const { settings, http, documents } = business;
+/** Who has paid here once has more room: `hasPaid` says it of one person. */
+export function createFiles(business: Parts, hasPaid: (uid: string) => boolean): Files {
+  const { settings, http } = business;
   const store = new FileStore(business);
   const { storage } = store;
   const makeRoom = singleFlight<void>();
@@ -50,7 +50,7 @@ export function createFiles(business: Parts): Files {
       // People without a limit for single files have no quota either.
       const payer = limit === Infinity ? null : storage.payer(caller);
       if (payer !== null && !storage.hasRoom(payer, Number(request.headers['content-length'] ?? 0)))
-        await makeRoom(payer, async () => store.makeRoom(payer, await hasPaid(documents, payer)));
+        await makeRoom(payer, () => store.makeRoom(payer, hasPaid(payer)));
       let size = 0;
       const take = (bytes: number) => {
         size += bytes;

@@ -1,0 +1,39 @@
+import type { BookingRecord } from '#domain/bookings';
+import type { Data } from '#domain/documents';
+import type { OrderRecord } from '#domain/orders';
+import { paymentIn } from '#domain/refunds';
+import type { Documents } from '../business.ts';
+
+/** Whether a booking is paid on its member's word alone. What staff note as paid has a time of its own. */
+const isOnTheirWord = ({ mode, paymentIntentId, chargeId, paidAt, sentAt }: BookingRecord) =>
+  mode === 'user' && !paymentIntentId && !chargeId && paidAt?.getTime() === sentAt?.getTime();
+
+/** Whether money has come in for a booking, and not all of it went back. */
+export const bookingIsPaid = (booking: BookingRecord): boolean => paymentIn('bookings', booking).left > 0 && !isOnTheirWord(booking);
+
+const isPaid = { field: 'paid', op: '==', value: true } as const;
+const order = { where: [isPaid], brought: (record: Data) => paymentIn('orders', record as OrderRecord).left > 0 };
+const booking = { where: [isPaid], brought: (record: Data) => bookingIsPaid(record as BookingRecord) };
+const renewal = { where: [], brought: ({ invoice }: Data) => invoice?.data?.object?.amount_paid > 0 };
+const payments = {
+  subscriptionPayments: renewal,
+  orders: order,
+  bookings: booking,
+  ordersArchive: order,
+  bookingsArchive: booking,
+  subscriptionPaymentsArchive: renewal,
+};
+
+/**
+ * Whether money of this person has ever come in here: by card, or as staff have noted. What is unpaid, paid on their own word or given back
+ * doesn't count. It can be asked in guards.
+ */
+export function hasPaid(documents: Pick<Documents, 'query'>, uid: string): boolean {
+  const whose = { field: 'uid', op: '==', value: uid } as const;
+  return Object.entries(payments).some(([collection, { where, brought }]) => {
+    const found = (limit?: number) => documents.query({ collection, where: [whose, ...where], order: [], ...(limit && { limit }) });
+    // the first few tell it of nearly everybody, and some have hundreds
+    const few = found(5);
+    return few.some(brought) || (few.length === 5 && found().some(brought));
+  });
+}
