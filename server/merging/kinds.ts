@@ -65,6 +65,8 @@ export interface Kind {
 const groups = [
   ...['requiredGroups', 'restrictedGroups', 'addToGroup', 'onBookAddToGroup', 'addToGroupOnComplete', 'onlyGroup', 'grouperUserGroupId'],
   ...['whoCanCreatreSegment', 'allowedPaidOrderingGroups', 'allowedUnpaidOrderingGroups', 'showSegment', 'hideSegment'],
+  // of news, and of rules for the home page
+  ...['groupId', 'group'],
 ];
 /** Of automations and counters, whose rules are about things of any kind. */
 const rules = ['triggerFilterIds', 'clearerAssetIds', 'selectedAssetId'];
@@ -287,7 +289,7 @@ export const kinds: readonly Kind[] = [
   // These are never merged
   {
     path: segments.items.path,
-    fields: [...groups, 'groupId', ...rules],
+    fields: [...groups, ...rules],
     addresses: ['group'],
     held: [],
     tells: [

@@ -8,7 +8,9 @@ import { newBookable } from '#domain/bookables';
 import { cartPath } from '#domain/cart';
 import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
+import { newHomepageRule } from '#domain/home-route';
 import { newNote, newNotebook, notesPath } from '#domain/notes';
+import { newNotification, newsPath, timed } from '#domain/notifications';
 import { newReminder, remindersPath } from '#domain/reminders';
 import {
   type RewardAssetRule,
@@ -349,6 +351,38 @@ test('a form that others ask with is named by them, and goes along when it is me
   await merge(business, forms.items.path, 'child', 'kid');
   await allDone(business);
   assert.partialDeepStrictEqual(business.documents.read(`${forms.items.path}/family`), asks('kid'));
+});
+
+test('planned news, rules of the home page and staff’s own tiles are named, and follow a merge', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const [plan, page] = [`${subscribablesPath}/studioMembership`, 'pages/timetable'];
+  const news = newNotification({ title: 'Sunday is off', type: 'userGroup', groupId: 'studioMembership' });
+  const tomorrow = new Date(clock.now().getTime() + 24 * 60 * 60 * 1000);
+  const rule = { ...newHomepageRule(), mode: 'authenticated' as const, route: '/bookings' };
+  const tile = { title: 'Timetable', route: '/pages/timetable' };
+  await documents.write([
+    put(plan, { ...newSubscribable(), title: 'Studio membership' }),
+    put(`${subscribablesPath}/unlimited`, { ...newSubscribable(), title: 'All in' }),
+    put(page, { title: 'Timetable' }),
+    put('pages/week', { title: 'Week' }),
+    put(`${newsPath}/planned`, { ...news, ...timed(tomorrow) }),
+    put(`${newsPath}/old`, { ...news, title: 'Long ago', ...timed(null) }),
+    { type: 'merge', path: 'theme/theme', data: { homepages: [{ ...rule, group: 'studioMembership' }] } },
+    ...['here', 'there'].map((place) => put(`staffDisplay/${place}`, { staffPages: [tile] })),
+  ]);
+  await allDone(business);
+  const uses = async (path: string) => (await held(business, path)).told.map(({ has }: Data) => has);
+  assert.deepEqual(await uses(plan), ['"it" is used in "Sunday is off" and the menus, header bars and rules of the home page.']);
+  assert.deepEqual(await uses(page), ['"it" is used in the tiles of the dashboard.']);
+
+  await merge(business, subscribablesPath, 'studioMembership', 'unlimited');
+  await merge(business, 'pages', 'timetable', 'week');
+  await allDone(business);
+  for (const id of ['planned', 'old']) assert.equal(documents.read(`${newsPath}/${id}`)!['groupId'], 'unlimited', id);
+  assert.partialDeepStrictEqual(documents.read('theme/theme'), { homepages: [{ group: 'unlimited', route: '/bookings' }] });
+  for (const place of ['here', 'there'])
+    assert.deepEqual(documents.read(`staffDisplay/${place}`)!['staffPages'], [{ ...tile, route: '/pages/week' }]);
 });
 
 test('merging makes nobody staff, and takes the role from nobody', async () => {

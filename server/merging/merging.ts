@@ -7,7 +7,7 @@ import { encode, textOf } from '#domain/encoding';
 import { isObjectPath } from '#domain/forms/scopes';
 import { assetTypes } from '#domain/library/asset-types';
 import { newsPath } from '#domain/notifications';
-import { lastSegment } from '#domain/paths';
+import { lastSegment, splitPath } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
 import { isRolePath } from '#domain/roles';
 import { subscribablesPath } from '#domain/subscriptions';
@@ -25,12 +25,14 @@ const batchSize = 100;
 
 const mostNamed = 4;
 const inWords = new Intl.ListFormat('en');
+const staffTilesPath = 'staffDisplay';
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 /** Settings have no name of their own. */
 const settingNames: Record<string, string> = {
-  'theme/theme': 'the menus and header bars',
+  'theme/theme': 'the menus, header bars and rules of the home page',
   'profileSettings/profileSettings': 'the profile',
   [checkoutSettingsPath]: 'the checkout settings',
+  [staffTilesPath]: 'the tiles of the dashboard',
 };
 
 /** Each with its mark, also where it has been stored without one. */
@@ -137,7 +139,7 @@ export function addMerging(business: Business) {
   /** Where whatever staff have built lies. */
   async function built(): Promise<string[]> {
     const [records, settings] = [assetTypes.filter(({ method }) => method === 'add'), assetTypes.filter(({ method }) => method !== 'add')];
-    const collections = new Set([...records.map(({ path }) => path), newsPath].filter((path) => path && path !== 'media'));
+    const collections = new Set([...records.map(({ path }) => path), newsPath, staffTilesPath].filter((path) => path && path !== 'media'));
     const found = await Promise.all([...collections].map((path) => all(path)));
     return [...found.flat(), ...new Set(settings.map(({ path }) => path).filter((path) => !path.includes('{')))];
   }
@@ -206,15 +208,21 @@ export function addMerging(business: Business) {
   /** What else staff have built that names it. */
   async function tellUses(kind: Kind, id: string, name: string) {
     const rename = renaming(kind, id, { id: '' });
-    const uses: string[] = [];
+    // each location has tiles of its own
+    const uses = new Set<string>();
     await inBatches(await built(), (path) => {
       const record = path === `${kind.path}/${id}` ? null : documents.read(path);
       if (!record || !encode(record).includes(id) || textOf(rename(record)) === textOf(record)) return;
-      uses.push(settingNames[path] ?? `"${record['name'] ?? record['title'] ?? record['heading'] ?? 'unnamed'}"`);
+      if (path.startsWith(`${newsPath}/`) && record['status'] === 'sent') return;
+      uses.add(
+        settingNames[path] ??
+          settingNames[splitPath(path).collection] ??
+          `"${record['name'] ?? record['title'] ?? record['heading'] ?? 'unnamed'}"`,
+      );
     });
-    if (!uses.length) return [];
-    const shown = uses.slice(0, uses.length > mostNamed ? mostNamed - 1 : mostNamed);
-    const all = uses.length > shown.length ? [...shown, `${uses.length - shown.length} more places`] : shown;
+    if (!uses.size) return [];
+    const shown = [...uses].slice(0, uses.size > mostNamed ? mostNamed - 1 : mostNamed);
+    const all = uses.size > shown.length ? [...shown, `${uses.size - shown.length} more places`] : shown;
     return [{ has: `${capital(name)} is used in ${inWords.format(all)}.`, after: 'Look there when it is gone.' }];
   }
 
