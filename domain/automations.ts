@@ -64,6 +64,23 @@ export const newAutoprocessor = (own: Partial<AutoprocessorRecord> = {}): Autopr
   ...own,
 });
 
+type Followed = Pick<AutoprocessorRecord, 'id' | 'followerAutoprocessId'>;
+
+/**
+ * What follows a rule that another one is merged into. Where the followers of the other one lead back to it, it keeps its own, or members
+ * would get it for ever. `gone`: the id of the other one, if that is deleted.
+ */
+export function followerInPlaceOf(merged: Followed, target: Followed, gone: string | null, rules: readonly Followed[]): string | null {
+  const passed = new Set<string>();
+  let next = merged.followerAutoprocessId;
+  while (next && next !== target.id && !passed.has(next)) {
+    passed.add(next);
+    next = rules.find(({ id }) => id === next)?.followerAutoprocessId ?? null;
+  }
+  if (next !== target.id) return merged.followerAutoprocessId;
+  return target.followerAutoprocessId === gone ? null : target.followerAutoprocessId;
+}
+
 export type StepType = Channel | 'adaptive';
 
 /** One step of a rule. It keeps the fields of all types, whichever is chosen. */

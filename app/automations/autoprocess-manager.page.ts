@@ -1,6 +1,8 @@
-import { Component, input } from '@angular/core';
-import { type AutoprocessorRecord, autoprocessorsPath, triggers } from '#domain/automations';
+import { Component, inject, input } from '@angular/core';
+import { type AutoprocessorRecord, autoprocessorsPath, followerInPlaceOf, triggers } from '#domain/automations';
+import { live } from '../core/live';
 import { type OrderedKind, OrderedPageComponent } from '../kit/ordered-page.component';
+import { DATABASE } from '../platform/hosts';
 import { automationHelp, automationsRoute } from './help';
 
 /** What happens by itself for members. With a marker in the address, only the rules that one feature keeps. */
@@ -10,7 +12,10 @@ import { automationHelp, automationsRoute } from './help';
   template: `<app-ordered-page [kind]="kind" [marker]="marker() ?? null" />`,
 })
 export class AutoprocessManager {
+  private readonly database = inject(DATABASE);
   readonly marker = input<string>();
+  /** Others may follow than those with the marker. */
+  private readonly rules = live(() => this.database.collection<AutoprocessorRecord>(autoprocessorsPath), []);
   protected readonly kind: OrderedKind = {
     heading: 'Automations',
     what: 'automation',
@@ -20,6 +25,11 @@ export class AutoprocessManager {
     route: automationsRoute,
     backTo: '/controls',
     copied: true,
+    keeps: (rule, target, moves, from) => {
+      if (!target) return {};
+      const [merged, into] = [rule, target] as [AutoprocessorRecord, AutoprocessorRecord];
+      return { followerAutoprocessId: followerInPlaceOf(merged, into, moves ? from : null, this.rules()) };
+    },
     about: 'What happens by itself, such as a message to members after their first class.',
     line: ({ triggerTypes, processTemplates }: Partial<AutoprocessorRecord>) => {
       const starts = triggers.filter(({ value }) => triggerTypes?.includes(value)).map(({ label }) => label);

@@ -5,7 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { byIndex } from '#domain/collections';
 import { type AssetName, assetType } from '#domain/library/asset-types';
 import { live } from '../core/live';
-import { MergeAssetService } from '../core/merge-asset.service';
+import { type KeepsOwn, MergeAssetService } from '../core/merge-asset.service';
 import { DATABASE } from '../platform/hosts';
 import { CollectionRowsComponent } from './collections/collection-rows.component';
 import { type RowAction, type Stored, uploadAction } from './collections/row-actions';
@@ -36,6 +36,7 @@ export interface OrderedKind {
   untracked?: true;
   /** Staff can duplicate one, and merge two. */
   copied?: boolean;
+  keeps?: KeepsOwn;
 }
 
 @Component({
@@ -102,14 +103,14 @@ export class OrderedPageComponent {
   });
 
   private copying(collection: string): RowAction[] {
-    const [path, merge] = [`${collection}/`, this.merging];
+    const [path, merge, { keeps }] = [`${collection}/`, this.merging, this.kind()];
     return [
-      { label: 'Duplicate', icon: 'copy', at: 'beside', run: (record) => merge.duplicateItem(record, path, collection, 'name') },
+      { label: 'Duplicate', icon: 'copy', at: 'beside', run: (record) => merge.duplicateItem(record, path, collection, 'name', { keeps }) },
       {
         label: 'Merge',
         icon: 'git-merge',
         at: 'end',
-        run: (record) => merge.mergeItem(record, this.order.items(), collection, path, 'name'),
+        run: (record) => merge.mergeItem(record, this.order.items(), collection, path, 'name', { keeps }),
       },
     ];
   }
