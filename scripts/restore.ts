@@ -17,7 +17,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { holdFolder } from '../server/database.ts';
 import { readSettings } from '../server/settings.ts';
@@ -46,6 +46,7 @@ import {
   tellMissing,
   toDisk,
 } from './copies.ts';
+import { endAgain } from './end-again.ts';
 import { leaveOutKeys } from './leave-out-keys.ts';
 
 process.umask(0o077);
@@ -65,6 +66,8 @@ try {
   if (!existsSync(change)) await bring(source, folder, isTrial);
   else if (commandFor(readNote(change)) !== commandFor({ source, isTrial })) checkRestored(folder);
   workForOwner(folder);
+  const { told } = readNote(change)!;
+  if (told) console.log(told);
   const aside = changePlaces(folder);
   console.log(`The backup is in place.${aside ? ` What was there before lies in ${aside}: delete it when all is well.` : ''}`);
 } catch (error) {
@@ -113,7 +116,8 @@ async function copy(folder: string, note: RestoreNote) {
   const { source, isTrial } = note;
   const present = join(folder, 'files');
   const files = placeForFiles(folder);
-  writeNote(folder, { ...note, isApart: files.startsWith(present) });
+  const placed = { ...note, isApart: files.startsWith(present) };
+  writeNote(folder, placed);
   checkRoom([
     [folder, sizeOfRecords(source)],
     [present, sizeOfFiles(join(source, 'files'))],
@@ -125,7 +129,10 @@ async function copy(folder: string, note: RestoreNote) {
     chmodSync(records + end, 0o600);
   }
   goOn();
-  const { damage, named } = examine(records, isTrial ? leaveOutKeys : undefined);
+  const { damage, named } = examine(records, (db) => {
+    if (isTrial) leaveOutKeys(db);
+    writeNote(folder, { ...placed, told: endAgain(db, folder, dirname(source) === resolve(folder)) });
+  });
   if (damage) throw new Error(`The backup in "${source}" is damaged (${damage}). Nothing has changed. Take another one.`);
   await copyNew(join(source, 'files'), files);
   await fetchMissing(missingIn(files, named), present, files);

@@ -267,6 +267,56 @@ test('where there was no data, no empty business opens after a restore that has 
   assert.ok(!readdirSync(data).some((name) => name.startsWith('before-')));
 });
 
+test('who was dismissed since the backup is signed out again, and named to whoever restores', async () => {
+  const data = join(folder, 'people');
+  const backup = join(folder, 'people-before');
+  const [anna, mia, tom, zoe, newcomer] = await (async () => {
+    await using business = await testBusiness({ dataDir: data });
+    const people = [
+      await business.member(),
+      await business.member('manager'),
+      await business.member(),
+      await business.member('staff'),
+    ] as const;
+    const [, mia, tom] = people;
+    await business.documents.write([{ type: 'merge', path: `users/${mia.uid}`, data: { firstName: 'mia' } }]);
+    cpSync(data, backup, { recursive: true });
+    await business.documents.write([{ type: 'delete', path: `users/${mia.uid}/groups/manager` }]);
+    await business.accounts.delete(tom.uid);
+    return [...people, await business.member()] as const;
+  })();
+  const signedIn = async (where: string) => {
+    await using business = await testBusiness({ dataDir: where });
+    return [anna, mia, tom, zoe, newcomer].map(({ token }) => !!business.accounts.caller(token));
+  };
+  const lost = /have it again.*:\n {2}Mia, member2@example\.com: manager\n {2}member3@example\.com: account\n/;
+
+  const cut = copyOf(data, 'people-cut');
+  const { end, text } = await run('restore', cut, [backup], endAt(3));
+  assert.deepEqual([end, existsSync(join(cut, 'restore-change'))], ['SIGKILL', true], text);
+  for (const where of [cut, data]) {
+    assert.match(await works('restore', where, [backup]), lost);
+    assert.deepEqual(await signedIn(where), [true, false, false, true, false]);
+  }
+
+  // Taken back at noon, and then made again
+  const [aside] = readdirSync(data).filter((name) => name.startsWith('before-'));
+  assert.doesNotMatch(await works('restore', data, [join(data, aside!)]), /again/);
+  assert.deepEqual(await signedIn(data), [true, false, false, true, true], 'who came since the backup stays');
+  assert.match(await works('restore', data, [backup]), lost);
+
+  const unreadable = copyOf(data, 'people-unreadable');
+  writeFileSync(join(unreadable, 'business.db'), 'no database');
+  const all = 'Mia, member2@example\\.com: manager\\n {2}Studio Owner, owner@example\\.com: .*\\n {2}member4@example\\.com: staff\\n';
+  assert.match(await works('restore', unreadable, [backup]), new RegExp(`everybody has to sign in again.*\\n {2}${all}`));
+  assert.deepEqual(await signedIn(unreadable), [false, false, false, false, false]);
+
+  for (const where of [join(folder, 'people-new'), copyOf(other, 'people-other')]) {
+    assert.match(await works('restore', where, [backup]), new RegExp(`^These people have to sign in again.*\\n {2}${all}`));
+    assert.deepEqual(await signedIn(where), [true, false, true, false, false]);
+  }
+});
+
 test('a trial has no keys with which it could reach members or money, and never replaces data', async () => {
   const data = join(folder, 'trial');
   await works('restore', data, [early, '--trial']);

@@ -16,6 +16,8 @@ export interface RestoreNote {
   aside: string;
   /** The pictures lie in a volume of their own, which they can't leave by being renamed. */
   isApart: boolean;
+  /** What whoever restores has to know about people. */
+  told?: string | null;
 }
 
 export const commandFor = (note: Pick<RestoreNote, 'source' | 'isTrial'> | null) =>
