@@ -209,6 +209,7 @@ export const gone = {
   place: 'The time you selected is no longer available.',
   appointment: 'The time you selected is no longer available. Please select another time.',
   item: "This can't be booked any more.",
+  first: 'Somebody else has paid for this place first.',
 };
 
 /** When a class has moved to another location since somebody saw it. */

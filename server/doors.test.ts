@@ -71,6 +71,7 @@ const functions = {
     'POST stripeExpressApp/rewards/pressed',
     'POST stripeExpressApp/bookings/check',
     'POST stripeExpressApp/bookings/class/check',
+    // Keeps a place from others only for who has paid here before: `newcomers.test.ts`
     'POST stripeExpressApp/sales/check',
     'POST stripeExpressApp/sales/left',
     'POST stripeExpressApp/product/inventory',
@@ -301,6 +302,7 @@ const documents: Record<string, string[]> = {
   // A message that comes again changes nothing
   '- - - rwc rwc': ['maker: users/{id}/messages/{id}'],
   '- - - rd rd': ['osSupportRequests/{id}'],
+  // Five that aren't paid at most, of these and of orders, for who has never paid here: `newcomers.test.ts`
   '- s rWC rwdc rwdc': ['bookings/{id}'],
   '- - rWC rwdc rwdc': ['orders/{id}', 'subscriptions/{id}'],
   '- - - wc rwdc': ['bookingsArchive/{id}', 'ordersArchive/{id}'],

@@ -111,6 +111,9 @@ export async function testBusiness<C extends Clock = TestClock>(settings: Partia
       await business.accounts.create({ ...person, roles });
       return signIn(person);
     },
+    /** Notes that these people have bought something before: what they reserve counts for everybody. */
+    paidBefore: (...people: Person[]) =>
+      business.documents.write(people.map(({ uid }) => put(`ordersArchive/of-${uid}`, { uid, price: 5, paid: true, paymentType: 'cash' }))),
     /** The documents as this person's app has them; a guest's without one. */
     connect(person?: Person): Connection {
       const connection = createDatabase({ url, token: () => person?.token ?? null });

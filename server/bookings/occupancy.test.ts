@@ -7,6 +7,7 @@ test('the last place goes to one, however many press at the same moment', async 
   await using business = await studio();
   const { booking, check, call } = business;
   const people = await Promise.all(Array.from({ length: 50 }, () => business.member()));
+  await business.paidBefore(...people);
   const three = { number: 3, bookableItem: { price: 60 } };
   assert.equal(await check(people[0]!, booking(people[0]!, three)), 'The time you selected is no longer available.', 'two are left');
   const two = { number: 2, bookableItem: { price: 40 } };

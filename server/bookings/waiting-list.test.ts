@@ -159,6 +159,7 @@ test('who waits gets a place that nobody paid for in the end, and one that becam
     await using business = await fullClass({}, { dataDir });
     const { book, booking, call, catLeaves, check, clock, db, documents, states } = business;
     const [anna, ben, dora] = (await people(business, 3)) as [Person, Person, Person];
+    await business.paidBefore(anna);
     await catLeaves();
     assert.equal(await check(anna, booking(anna, { number: 2, bookableItem: { price: 40 } })), null);
     const bens = await book(ben, 2, 'request');

@@ -15,6 +15,8 @@ const records: [what: string, collection: string, record: object, hasPaid: boole
   ['a class paid by card', 'bookings', { ...booking, paymentIntentId: 'pi_1' }, true],
   ['a class paid on their own word', 'bookings', { ...booking, paymentMethod: 'cash' }, false],
   ['a class paid at the counter', 'bookingsArchive', { ...booking, paymentMethod: 'cash', paidAt: later }, true],
+  ['the same after it was over', 'bookingsArchive', { ...booking, status: 'confirmed', paymentMethod: 'cash' }, true],
+  ['the same, cancelled', 'bookingsArchive', { ...booking, status: 'cancelled', paymentMethod: 'cash' }, false],
   ['a free class', 'bookings', { ...booking, paidAt: later, bookableItem: { price: 0 }, paymentAmount: 0 }, false],
   ['a membership', 'subscriptionPayments', invoice(2000), true],
   ['a membership whose card was refused', 'subscriptionPayments', invoice(0), false],

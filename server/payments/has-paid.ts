@@ -8,19 +8,27 @@ import type { Documents } from '../business.ts';
 const isOnTheirWord = ({ mode, paymentIntentId, chargeId, paidAt, sentAt }: BookingRecord) =>
   mode === 'user' && !paymentIntentId && !chargeId && paidAt?.getTime() === sentAt?.getTime();
 
-/** Whether money has come in for a booking, and not all of it went back. */
-export const bookingIsPaid = (booking: BookingRecord): boolean => paymentIn('bookings', booking).left > 0 && !isOnTheirWord(booking);
+/** Whether money has come in for a sale, and not all of it went back. */
+export const isPaidFor = {
+  orders: (order: OrderRecord): boolean => paymentIn('orders', order).left > 0,
+  bookings: (booking: BookingRecord): boolean => paymentIn('bookings', booking).left > 0 && !isOnTheirWord(booking),
+};
 
 const isPaid = { field: 'paid', op: '==', value: true } as const;
-const order = { where: [isPaid], brought: (record: Data) => paymentIn('orders', record as OrderRecord).left > 0 };
-const booking = { where: [isPaid], brought: (record: Data) => bookingIsPaid(record as BookingRecord) };
+const order = { where: [isPaid], brought: (record: Data) => isPaidFor.orders(record as OrderRecord) };
+const booking = { where: [isPaid], brought: (record: Data) => isPaidFor.bookings(record as BookingRecord) };
+/** Staff keep it in their books as paid. */
+const formerBooking = {
+  where: [isPaid],
+  brought: (record: Data) => booking.brought(record) || (record['status'] !== 'cancelled' && paymentIn('bookings', record).left > 0),
+};
 const renewal = { where: [], brought: ({ invoice }: Data) => invoice?.data?.object?.amount_paid > 0 };
 const payments = {
   subscriptionPayments: renewal,
   orders: order,
   bookings: booking,
   ordersArchive: order,
-  bookingsArchive: booking,
+  bookingsArchive: formerBooking,
   subscriptionPaymentsArchive: renewal,
 };
 

@@ -1,4 +1,5 @@
 import type { DiscountCode } from '#domain/discounts';
+import type { Data } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { round, sum } from '#domain/money';
 import { type CartLineRecord, type OrderChoices, type OrderRecord, type OrderTotals, orderTotals } from '#domain/orders';
@@ -6,6 +7,7 @@ import type { Claim } from '#domain/rewards';
 import { type ShippingMethodRecord, offeredShipping, shippingMethodsPath, unreached } from '#domain/shipping';
 import { firstStatus } from '#domain/status-steps';
 import { taxWithFees } from '#domain/tax';
+import { same } from '../bookings/occupancy.ts';
 import type { Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -59,16 +61,33 @@ function soldAt(documents: Documents, order: OrderRecord) {
 const judgeStatus = ({ settings }: MemberSale): string =>
   firstStatus(settings.orderStatus) || refuse('Orders have no status to begin with, so none can be made. Please contact staff.');
 
-function judgeStock({ documents, uid, person, location, paying }: MemberSale, cart: readonly CartLineRecord[], reserved: Reserved) {
+function judgeStock(sale: MemberSale, cart: readonly CartLineRecord[], reserved: Reserved) {
+  const { documents, uid, person, location, paying } = sale;
   const sell = seller(documents, location, person.groups, paying.others(uid, 'orders'));
+  const isGone = paidFirst(sale);
   for (const line of cart) {
     const left = sell(line);
-    if (left === null || reserved.has(line.id)) continue;
+    const isTheirs = reserved.has(line.id) && !isGone(line);
+    if (left === null || isTheirs) continue;
     const { title } = line.product;
     // apps look for the first words, and offer to take such lines out of the cart
     if (!left) refuse(`Someone beat you to it! "${title}" has sold out.`);
     refuse(`Of "${title}", only ${left} ${left === 1 ? 'is' : 'are'} left. Please order fewer.`);
   }
+}
+
+/** Returns a function that takes lines which were reserved, and says which of them are gone since somebody else's money came first. */
+function paidFirst({ documents, uid, person, location, paying }: MemberSale) {
+  const { since, others, isAhead } = paying.ahead(uid, 'orders');
+  const sell = seller(documents, location, person.groups, others);
+  const where = [same('location', location!), { field: 'time', op: '>=', value: since } as const];
+  let sold: Data[] | null = null;
+  const isIn = ({ cart }: Data, { product }: CartLineRecord) => cart.some((one: CartLineRecord) => one.product.id === product.id);
+  return (line: CartLineRecord) => {
+    if (sell(line) === null) return false;
+    sold ??= [...others, ...documents.query({ collection: 'orders', where, order: [] }).filter(isAhead)];
+    return sold.some((order) => isIn(order, line));
+  };
 }
 
 /** Returns how the order is sent, as staff offer it now. */

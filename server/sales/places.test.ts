@@ -21,6 +21,7 @@ test('what is called off while somebody pays for it is refused to them, but not 
   const { booking, call, change, check, documents, done, item, store } = business;
   await change('yoga', ['recurringOptions.bookableItems', [{ ...item('yoga'), capacity: 9 }]]);
   const [anna, ben, cleo] = [await business.member(), await business.member(), await business.member()];
+  await business.paidBefore(anna);
   const paid = async (person: typeof anna, record: Data) => {
     const paymentIntentId = await business.pay(person, 20);
     return { ...record, paid: true, paymentMethod: 'stripe', paymentAmount: 20, paymentIntentId };

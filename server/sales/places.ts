@@ -7,7 +7,7 @@ import { type Data, DocumentError } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import { bookableUntil } from '#domain/free-times';
 import { isOpenToGroups } from '#domain/visibility';
-import { type Taken, isFree, isOnce, placesOf, same } from '../bookings/occupancy.ts';
+import { type Taken, bookedBetween, isFree, isOnce, placesOf, same } from '../bookings/occupancy.ts';
 import type { Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -44,6 +44,7 @@ export function judgePlace(sale: MemberSale, booking: BookingRecord, offer: Offe
   const { bookable, item } = offer;
   const reserved = reservedFor(sale, booking);
   if (reserved && reserved.location !== sale.location) refuse(isElsewhere);
+  if (reserved?.status === 'confirmed') judgeWhoPaidFirst(sale, booking, offer);
   const taken = { others: paying.others(uid, 'bookings'), except: booking.id };
   const isAppointment = bookable.type === 'ongoing';
   if (!isAppointment) judgeDate(booking, offer, reserved ? null : change.time);
@@ -65,6 +66,28 @@ function reservedFor({ uid, paying }: MemberSale, booking: BookingRecord): Booki
     textOf([one['bookableId'], one['bookableItemId'], one['number'], one['startTime'], !!one['rewardProgramActive']]);
   const own = wanted(booking);
   return paying.take(uid, 'bookings', (one) => wanted(one) === own) as BookingRecord | null;
+}
+
+/** A reserved place is gone only if somebody else's money came first. */
+function judgeWhoPaidFirst({ documents, change, uid, paying }: MemberSale, booking: BookingRecord, { bookable, item }: Offer) {
+  const { others, isAhead } = paying.ahead(uid, 'bookings');
+  const taken = { others, except: booking.id };
+  const isAppointment = bookable.type === 'ongoing';
+  const { startTime, endTime } = bookedTime(bookable, item, booking.startTime);
+  const isFull = isAppointment
+    ? !isFree(documents, bookable, item, startTime!, taken)
+    : !!item.capacity && placesOf(documents, bookable, item, change.time, taken).number + booking.number > item.capacity;
+  if (!isFull) return;
+  const stored = documents.query(
+    isAppointment
+      ? bookedBetween(bookable.id, startTime!, startTime!)
+      : { collection: 'bookings', where: [same('bookableId', bookable.id), same('bookableItemId', item.id)], order: [] },
+  );
+  const competes = (one: Data) =>
+    one['bookableId'] === bookable.id &&
+    one['status'] === 'confirmed' &&
+    (isAppointment ? one['startTime'] < endTime! && one['endTime'] > startTime! : one['bookableItemId'] === item.id);
+  if ([...others, ...stored.filter(isAhead)].some(competes)) refuse(gone.first);
 }
 
 /** A date of a class, or an event: it has to be the one that the member saw, and not long past. Without `now` it was reserved in time. */

@@ -480,6 +480,7 @@ test('the last one is sold once, and to who pays for it first', async () => {
   const left = () => documents.read('products/mat')!['inventoryTrackers'].map(({ number }: Data) => number);
   const ben = await business.member();
   const { business: asBen } = business.connect(ben);
+  await business.paidBefore(anna, ben);
   const mat = { id: 'mat', title: 'mat', price: 20, options: [] };
   const line = { id: 'two', product: mat, quantity: 2, price: 40, discountActive: null, rewardActive: null, discount: 0 };
   await put(mat, { quantity: 2 });

@@ -9,6 +9,7 @@ import { answerChecks } from './booking-checks.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { limitsOf } from '../documents/connection.ts';
 import { currencyOf, locationOf } from '../locations/location-of.ts';
+import { hasPaid } from '../payments/has-paid.ts';
 import { newPayment, pathOf } from '../payments/payment-ledger.ts';
 import { countEarlierRenewals, followSales } from './after-sale.ts';
 import { guardBookings } from './bookings.ts';
@@ -22,6 +23,7 @@ import { showWhatIsOwed } from './owed.ts';
 import { Paying } from './paying.ts';
 import { noteWhoDidIt } from './staff-history.ts';
 import { type SoldLine, seller } from './stock.ts';
+import { limitUnpaid } from './unpaid.ts';
 import { keepWaitingLists } from './waiting-lists.ts';
 import { keepTerms } from './kept-terms.ts';
 import { keepTaxes } from './tax.ts';
@@ -52,8 +54,12 @@ export async function addSales(business: Business) {
   await lightenCarts(business);
   const paying = new Paying(clock);
   const shop = { clock, documents, judgeCode, paying };
+  documents.guard('cardPayments/{id}', ({ before, after }) => {
+    if (before && !before['paidAt'] && after?.['paidAt'] && after['own']) paying.paid(after['uid'], after['amount']);
+  });
   guardOrders(shop);
   guardBookings(shop);
+  limitUnpaid(documents);
   noteWhoDidIt(documents);
   keepWaitingLists(business, paying);
   showWhatIsOwed(business);
@@ -98,12 +104,11 @@ export async function addSales(business: Business) {
         const { business, member } = copiesOf(sold, data);
         return [business, member!].map((path) => ({ type: 'set', path, data }));
       });
+      // in the dry run they have paid
+      const payer = { hasPaid: hasPaid(documents, uid), amount };
       const stop = () => {
-        paying.begin(
-          uid,
-          sold,
-          writes.flatMap(({ path }) => (path.startsWith(`${sold}/`) ? (documents.read(path) ?? []) : [])),
-        );
+        const kept = writes.flatMap(({ path }) => (path.startsWith(`${sold}/`) ? (documents.read(path) ?? []) : []));
+        paying.begin(uid, sold, kept, payer);
         throw passed;
       };
       try {

@@ -1,0 +1,48 @@
+/** How much somebody can have without paying who has never paid here. */
+
+import type { BookingRecord } from '#domain/bookings';
+import type { Data } from '#domain/documents';
+import type { OrderRecord } from '#domain/orders';
+import { posMode } from '#domain/pos';
+import { same } from '../bookings/occupancy.ts';
+import type { Documents } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
+import { hasPaid, isPaidFor } from '../payments/has-paid.ts';
+import type { Sold } from './guard-copies.ts';
+
+const most = 5;
+const payFirst = `You have ${most} bookings and orders that aren't paid yet. Please pay for this one now, or ask staff.`;
+
+const isOwed: Record<Sold, (record: Data, now: Date) => boolean> = {
+  orders: (record) => {
+    const order = record as OrderRecord;
+    return order.price > 0 && order.mode !== posMode && !isPaidFor.orders(order);
+  },
+  // what members book says `user`
+  bookings: (record, now) => {
+    const booking = record as BookingRecord;
+    const { mode, status, bookableItem, startTime, endTime } = booking;
+    const isOpen = status !== 'cancelled' && !((endTime ?? startTime ?? now) < now);
+    return mode === 'user' && isOpen && (bookableItem?.price ?? 0) > 0 && !isPaidFor.bookings(booking);
+  },
+};
+
+/** Dates of a class that were booked together are one, and have the same time. */
+const purchaseOf = ({ id, bookable, bookableId, sentAt }: BookingRecord) =>
+  bookable?.type === 'recurring' ? `${bookableId} ${sentAt?.getTime()}` : id;
+
+/** Free accounts could take all places and products without ever paying. */
+export function limitUnpaid(documents: Documents) {
+  const owedBy = (uid: string, now: Date) => {
+    const owed = (kind: Sold) =>
+      documents.query({ collection: kind, where: [same('uid', uid)], order: [] }).filter((one) => isOwed[kind](one, now));
+    return owed('orders').length + new Set((owed('bookings') as BookingRecord[]).map(purchaseOf)).size;
+  };
+  for (const kind of ['orders', 'bookings'] as const) {
+    documents.guardLast(`${kind}/{id}`, ({ before, after, trusted, time }) => {
+      if (before || !after || trusted || !isOwed[kind](after, time)) return;
+      const { uid } = after;
+      if (!hasPaid(documents, uid) && owedBy(uid, time) > most) refuse(payFirst);
+    });
+  }
+}
