@@ -261,7 +261,10 @@ export const newBookable = () => ({
   staffCalendarColor: null as string | null,
 });
 
-export type BookableRecord = ReturnType<typeof newBookable>;
+export type BookableRecord = ReturnType<typeof newBookable> & {
+  /** After a merge was taken back, its people are on their way from the other one. Until they are here, nobody else gets a place. */
+  broughtBack?: boolean | null;
+};
 
 /** `bookableGroups/bookableGroups/bookableGroups/{id}` */
 export const newBookableCollection = () => ({

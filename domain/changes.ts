@@ -86,7 +86,7 @@ export function doneTo({ operation, new: now }: Pick<TrackedChangeRecord, 'opera
 /** What people buy. The history of it has who took money, gave it back or cancelled, beside what staff change in the app. */
 export const salesInHistory = ['orders', 'bookings', 'subscriptions'];
 
-const nameIn = (record: unknown): string | null => {
+export const nameIn = (record: unknown): string | null => {
   const { name, title, heading, cta, text, label } = (record ?? {}) as Data;
   return [name, title, heading, cta, label, text].find((one) => typeof one === 'string' && one.trim()) ?? null;
 };

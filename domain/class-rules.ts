@@ -9,6 +9,7 @@ import {
   itemsOf,
   newClassItem,
   newRule,
+  withItems,
 } from './bookables.ts';
 import { dayjs } from './dates.ts';
 import { textOf } from './encoding.ts';
@@ -84,6 +85,7 @@ const sameIn = (dates: readonly BookableItem[], { id, startTime, configId }: Boo
 
 /** Duplicates have ids of their original, so what is different in the class `from` gets its own. */
 const idAfterMerge = (id: string | null | undefined, from: string) => `${id}-${from}`;
+const idBeforeMerge = (id: string, from: string) => (id.endsWith(`-${from}`) ? id.slice(0, -from.length - 1) : id);
 
 /**
  * What a class keeps when staff merge another one into it: its dates and weekly rules, with those of the other one besides. If only one of
@@ -123,11 +125,36 @@ export function classInPlaceOf(merged: BookableRecord, target: BookableRecord, f
   };
 }
 
-/** The date that somebody has in a class now who had booked this one in another class that was merged into it. */
+/**
+ * The date that somebody has in a class now who had booked this one in another class: that was merged into it, or it comes back from
+ * there.
+ */
 export function dateAfterMerge(into: BookableRecord, from: string, booked: Booked): string {
   const dates = itemsOf(into);
-  const own = idAfterMerge(booked.id, from);
-  return dates.some(({ id }) => id === own) ? own : (sameIn(dates, booked)?.id ?? booked.id);
+  const own = [idAfterMerge(booked.id, from), idBeforeMerge(booked.id, into.id!)].find(
+    (id) => id !== booked.id && dates.some((date) => date.id === id),
+  );
+  return own ?? sameIn(dates, booked)?.id ?? booked.id;
+}
+
+/** When a class comes back from the one that it was merged into, so do the dates that its weekly rules have made there since. */
+export function classesAfterParting(back: BookableRecord, other: BookableRecord) {
+  if (back.type !== 'recurring' || other.type !== 'recurring') return { back, other };
+  const before = (id: string) => idBeforeMerge(id, back.id!);
+  const [its, kept] = [back, other].map(({ recurranceConfigs }) => new Set(recurranceConfigs.map(({ id }) => id)));
+  const leaves = ({ configId }: BookableItem) => !!configId && !kept!.has(configId) && its!.has(before(configId));
+  const known = new Set(itemsOf(back).map(({ id }) => id));
+  const made = itemsOf(other)
+    .filter(leaves)
+    .map((item) => ({ ...item, id: before(item.id), configId: before(item.configId!) }))
+    .filter((item) => !known.has(item.id) && !sameIn(itemsOf(back), item));
+  return {
+    back: withItems(back, byStart([...itemsOf(back), ...made])),
+    other: withItems(
+      other,
+      itemsOf(other).filter((item) => !leaves(item)),
+    ),
+  };
 }
 
 const isNear = (a: Date | null | undefined, b: Date | null | undefined) => !!a && !!b && Math.abs(a.getTime() - b.getTime()) < minute;

@@ -304,3 +304,29 @@ export function trackersOfCopy(product: Tracked, target: Tracked | null, moves: 
     ...own.filter((tracker) => !kept.some(countsSame(tracker))),
   ];
 }
+
+/**
+ * When a product comes back from the one that it was merged into, each has a stock of its own again. That one keeps what it `was` counting;
+ * what is left besides goes along. Both together never have more than is there `now`.
+ */
+export function stockAfterParting<T extends Tracked>(back: T, other: T, now: Tracked, was: readonly InventoryTracker[]) {
+  const numberOf = (tracker: InventoryTracker | undefined) => tracker?.number ?? 0;
+  const goesAlong = (tracker: InventoryTracker) => {
+    const its = trackersOf(back).find(countsSame(tracker));
+    const own = was.find(({ id }) => id === tracker.id);
+    if (!its || !own) return its ? numberOf(tracker) : 0;
+    return Math.max(0, Math.min(numberOf(its), exact(numberOf(tracker) - numberOf(own))));
+  };
+  const shared = (tracker: InventoryTracker) => trackersOf(now).find(countsSame(tracker));
+  const withNumbers = (product: T, numberIn: (both: InventoryTracker) => number): T => ({
+    ...product,
+    inventoryTrackers: trackersOf(product).map((tracker) => {
+      const both = shared(tracker);
+      return both ? { ...tracker, number: numberIn(both) } : tracker;
+    }),
+  });
+  return {
+    back: withNumbers(back, goesAlong),
+    other: withNumbers(other, (both) => exact(numberOf(both) - goesAlong(both))),
+  };
+}

@@ -230,6 +230,9 @@ export function plansToChangeTo(
   return plans.some(({ stripePlanId }) => stripePlanId === subscription?.planId) ? plans : [];
 }
 
+/** With these words begins why one has ended that its owner had besides another one. */
+export const endedByMerge = 'It was merged with';
+
 /** Whether one has ended because staff merged what it was for with something else that its owner has, too. */
 export const endsMerged = (before: Data | null, after: Data | null): boolean =>
   before?.['status'] === 'active' && after?.['status'] === 'cancelled' && before['subscribableId'] !== after['subscribableId'];

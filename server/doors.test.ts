@@ -101,6 +101,7 @@ const functions = {
     'POST stripeExpressApp/webhooks/endpoints/create_user',
     'POST stripeExpressApp/rewards/add',
     'POST stripeExpressApp/records/held',
+    'POST stripeExpressApp/records/returning',
     'POST stripeExpressApp/bookables/update',
     'POST stripeExpressApp/bookings/callOff',
     'POST stripeExpressApp/notifications/reach',

@@ -4,7 +4,7 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type BookableRecord, bookablesPath, calledOff } from '#domain/bookables';
-import { type TrackedChangeRecord, changedParts, changedThing, doneTo } from '#domain/changes';
+import { type TrackedChangeRecord, changedParts, changedThing, doneTo, nameIn } from '#domain/changes';
 import { type DiffLine, lineDiff, sortObjectProperties } from '#domain/line-diff';
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
@@ -18,6 +18,7 @@ import { webhooksPath } from '#domain/webhooks';
 import { callingOff } from '../bookings/staff/calling-off';
 import { AnalyticsService } from '../core/analytics.service';
 import { GroupsService } from '../core/groups.service';
+import { returningRecords } from '../core/held-records';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { PeopleService } from '../core/people.service';
@@ -206,6 +207,7 @@ export class TrackedChangesDetailPage {
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly people = inject(PeopleService);
+  private readonly returning = returningRecords();
   private readonly router = inject(Router);
   readonly id = input<string>();
 
@@ -255,11 +257,13 @@ export class TrackedChangesDetailPage {
 
   /** Only what this change has changed goes back. Later changes of the record stay. */
   protected async revert({ type, operation, path, old, new: now }: TrackedChangeRecord) {
+    if (!old) return;
     const isNew = operation === 'add' && !shared.includes(type);
     const message = isNew
       ? "This entire document will be deleted if you click on 'revert'"
       : 'What this change has changed goes back to how it was before.';
-    if (!old || !(await this.overlays.confirm('Revert', message, 'Revert'))) return;
+    const stays = operation === 'merged' ? await this.overlays.busy(() => this.returning(path, `"${nameIn(old) ?? 'It'}"`)) : [];
+    if (!(await this.overlays.confirm('Revert', [message, ...stays].join('\n'), 'Revert'))) return;
     const record = this.database.doc(path);
     const changed = (stored: Data) => (isNew ? null : (threeWayMerge(now ?? {}, old, stored, weekLists) as BookableRecord));
     if (path.startsWith(`${bookablesPath}/`) && !(await this.mayTakeBack(path, changed))) return;
@@ -267,7 +271,7 @@ export class TrackedChangesDetailPage {
       if (isNew) return record.delete();
       const stored = await record.get();
       if (stored) return record.edit(now ?? {}, old, weekLists);
-      // the backend takes out of the other one what it got by the merge
+      // the backend takes out of the other one what it got by the merge, and brings the people back
       return record.set(operation === 'merged' ? { ...old, broughtBack: true } : old);
     };
     if (!(await this.overlays.busy(() => this.feedback.saved(write())))) return;

@@ -203,6 +203,8 @@ export abstract class CloudOperations {
   checkInventory = (cart: Data[], activeLocation: string) => this.post<Data[]>('product/inventory', { cart, activeLocation });
   heldRecords = (path: string, name?: string, into?: string) =>
     firstValueFrom(this.post<HeldRecords>('records/held', { path, name, into }));
+  /** What doesn't come along with a record that was merged, once it is brought back. */
+  returningRecords = (path: string, name: string) => firstValueFrom(this.post<string[]>('records/returning', { path, name }));
   /** How many people would get this notification. */
   notificationReach = (notification: NotificationRecord) =>
     firstValueFrom(this.post<Reach>('notifications/reach', { notification: encode(notification) }));

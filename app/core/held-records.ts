@@ -10,12 +10,24 @@ export interface HeldRecords {
   both: readonly string[];
 }
 
+const unknown = 'What members have of it can’t be looked up now.';
+
 /** What members have of a record, for staff who are about to delete or merge it. */
 export function heldRecords() {
   const payments = inject(PaymentService);
   return (path: string, name?: string, into?: string): Promise<HeldRecords> =>
     payments.heldRecords(path, name, into).catch((failure: unknown) => {
       console.error(failure);
-      return { header: null, told: [{ has: 'What members have of it can’t be looked up now.', after: '' }], both: [] };
+      return { header: null, told: [{ has: unknown, after: '' }], both: [] };
+    });
+}
+
+/** What stays behind when staff bring back a record that was merged. */
+export function returningRecords() {
+  const payments = inject(PaymentService);
+  return (path: string, name: string): Promise<readonly string[]> =>
+    payments.returningRecords(path, name).catch((failure: unknown) => {
+      console.error(failure);
+      return [unknown];
     });
 }

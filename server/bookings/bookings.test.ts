@@ -279,6 +279,72 @@ test('a duplicate that is merged back weeks later has its people on the dates of
   }
 });
 
+test('a full class that comes back after a merge is full at once, and has its people and its dates', async () => {
+  for (const isOld of [false, true]) {
+    await using business = await openStudio();
+    const { booking, change, clock, documents, done, item, store } = business;
+    const classOf = (id: string) => documents.read(`${bookablesPath}/${id}`) as BookableRecord;
+    const rule = { ...newRule('evening', '18:0'), days: newRule('', '').days.map((one, n) => ({ ...one, selected: n === 1 })) };
+    await change('yoga', ['inappPayment', 'optional'], ['recurranceConfigs', [rule]]);
+    const pilates = {
+      ...classOf('yoga'),
+      name: 'Pilates',
+      recurranceConfigs: [],
+      recurringOptions: { bookableItems: [{ ...item('yoga'), name: 'Own' }] },
+    };
+    await documents.write([put(`${bookablesPath}/pilates`, pilates)]);
+    const [anna, ben, cara, dora] = [await business.member(), await business.member(), await business.member(), await business.member()];
+    await done();
+    // the class and the other one have a date of the same id, an hour apart
+    await change('pilates', ['recurringOptions.bookableItems', [{ ...item('pilates'), startTime: after(hour), endTime: after(2 * hour) }]]);
+    await change('yoga', [
+      'recurringOptions.bookableItems',
+      classOf('yoga').recurringOptions.bookableItems.map((one) => ({ ...one, capacity: 9 })),
+    ]);
+    await done();
+    const hers = await store(anna, booking(anna));
+    const his = await store(ben, booking(ben, { bookableId: 'pilates' }));
+    await done();
+    assert.equal(item('yoga').number, 9);
+
+    const [yoga, target] = [classOf('yoga'), classOf('pilates')];
+    const merged = { ...yoga, name: 'Pilates', ...classInPlaceOf(yoga, target, 'yoga'), id: 'pilates', mergedFrom: 'yoga' };
+    clock.move({ minutes: 1 });
+    await documents.write([put(`${bookablesPath}/pilates`, merged), { type: 'delete', path: `${bookablesPath}/yoga` }]);
+    await done();
+    clock.move({ minutes: 1 });
+    const moved = documents.read(`bookings/${hers.id}`)!['bookableItemId'];
+    assert.equal(moved, 'mon-yoga');
+    if (isOld) {
+      // as version 6.2 has left it
+      const note = 'merged/bookables-bookables-bookables-yoga';
+      const change = { operation: 'merge', path: `${bookablesPath}/pilates`, old: target, new: merged, date: clock.now() };
+      await documents.write([
+        ...documents.below(note).map((path) => ({ type: 'delete', path }) as const),
+        { type: 'set', path: note, data: { collection: bookablesPath, from: 'yoga', to: 'pilates' } },
+        put('trackedChanges/merge', change),
+      ]);
+    }
+    await change('pilates', [
+      'recurringOptions.bookableItems',
+      classOf('pilates').recurringOptions.bookableItems.map((one) => ({ ...one, capacity: 10 })),
+    ]);
+    const since = await store(cara, booking(cara, { bookableId: 'pilates', bookableItemId: 'mon-yoga' }));
+
+    await documents.write([put(`${bookablesPath}/yoga`, { ...yoga, broughtBack: true })]);
+    await assert.rejects(store(dora, booking(dora)), /no longer available/);
+    await done();
+    assert.equal(item('yoga').number, 10, 'with the one who came since');
+    assert.equal(classOf('yoga').broughtBack, null);
+    await assert.rejects(store(dora, booking(dora)), /no longer available/);
+    for (const { id } of [hers, since])
+      assert.partialDeepStrictEqual(documents.read(`bookings/${id}`), { bookableId: 'yoga', bookableItemId: 'mon', bookableName: 'yoga' });
+    assert.partialDeepStrictEqual(documents.read(`bookings/${his.id}`), { bookableId: 'pilates', bookableItemId: 'mon' });
+    assert.deepEqual(itemsOf(classOf('pilates')).map(({ id }) => id), ['mon']); // prettier-ignore
+    assert.deepEqual(classOf('pilates').recurranceConfigs, []);
+  }
+});
+
 test('dates that are booked together are told in one message', async () => {
   await using business = await openStudio();
   const { booking, change, connect, item, member, news } = business;

@@ -47,7 +47,8 @@ export function waitingFor(documents: Reader, bookable: BookableRecord, item: Bo
 /** How a class or event is taken, and for whom there is a place among those who wait. */
 export function placesOf(documents: Reader, bookable: BookableRecord, item: BookableItem, now: Date, taken: Taken = {}) {
   const attending = confirmed(bookingsIn(documents, bookable, item, 'confirmed'), taken, bookable.id);
-  const number = placesTaken(attending, bookable.id, item.id);
+  const counted = placesTaken(attending, bookable.id, item.id);
+  const number = bookable.broughtBack ? Math.max(counted, item.capacity ?? 0) : counted;
   const free = item.capacity ? item.capacity - number : Infinity;
   // who has bought a place at the till meanwhile needs no second one
   const hasOne = ({ uid }: BookingRecord) =>
@@ -87,6 +88,7 @@ export function calendarOf(documents: Reader, bookable: BookableRecord, from: Da
 }
 
 export function isFree(documents: Reader, bookable: BookableRecord, item: BookableItem, time: Date, taken: Taken = {}): boolean {
+  if (bookable.broughtBack) return false;
   const bookings = confirmed(documents.query(bookedBetween(bookable.id, time, time)), taken, bookable.id);
   return freeTimes(item, calendarOf(documents, bookable, time, bookings), time, time).length > 0;
 }

@@ -11,7 +11,13 @@ export const releases: Release[] = [
     version: '6.3.0',
     releaseDate: new Date('2027-01-02'),
     releaseNotes: 'What is signed, merged or restored stays whole, and nobody takes places, points or messages at your cost.',
-    news: [],
+    news: [
+      {
+        name: 'A merge can be taken back, with its people',
+        announcementNotes:
+          'What you have merged into another comes back by “Revert” in the history, with its bookings, subscriptions and points. Before you confirm, you read what stays behind.',
+      },
+    ],
   },
   {
     version: '6.2.0',

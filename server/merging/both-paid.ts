@@ -1,7 +1,7 @@
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { defaultOf } from '#domain/locations';
-import { paidUntil } from '#domain/subscriptions';
+import { endedByMerge, paidUntil } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import type { Business } from '../business.ts';
 import { allLocations } from '../locations/location-of.ts';
@@ -32,4 +32,16 @@ export function toldOfBoth({ clock, documents }: Pick<Business, 'clock' | 'docum
     ...both,
     `Please give back at the card service what they have paid ahead for ${old}.`,
   ];
+}
+
+/** Whose membership has ended because it was merged with another one that they had, too. */
+export function endedBy(documents: Pick<Business['documents'], 'query'>, from: string): string[] {
+  const where = [
+    { field: 'mergedFrom', op: '==' as const, value: from },
+    { field: 'status', op: '==' as const, value: 'cancelled' },
+  ];
+  const ended = documents
+    .query({ collection: 'subscriptions', where, order: [] })
+    .filter((one) => one['reasonWhyCancelled']?.startsWith(endedByMerge));
+  return [...new Map(ended.map((one) => [one['uid'], nameOf(one as never)])).values()];
 }

@@ -1,13 +1,13 @@
 import { autoprocessorsPath } from '#domain/automations';
-import { type BookableRecord, placeholdersPath } from '#domain/bookables';
+import { type BookableRecord, itemsOf, placeholdersPath } from '#domain/bookables';
 import { type BookingRecord, isToCome } from '#domain/bookings';
 import type { Party } from '#domain/capacity';
-import { dateAfterMerge } from '#domain/class-rules';
+import { classesAfterParting, dateAfterMerge } from '#domain/class-rules';
 import { features } from '#domain/collections';
 import type { Condition, Data, Write } from '#domain/documents';
 import { engagersPath } from '#domain/engagements';
 import { locationsPath } from '#domain/locations';
-import { productOptionsPath } from '#domain/products';
+import { type ProductRecord, productOptionsPath, stockAfterParting } from '#domain/products';
 import { implementationsPath } from '#domain/relators';
 import { shippingMethodsPath } from '#domain/shipping';
 import { webhooksPath } from '#domain/webhooks';
@@ -20,8 +20,12 @@ export interface Held {
   /** The field with the id, or with a `list` in which it is. */
   field: string;
   list?: true;
-  /** What else tells which one it is. `from` is the id of the one that was merged. */
+  /** What else tells which one it is. `from` is the id of the one that it named until now. */
   more?(now: Data, record: Data, from: string): Data;
+  /** The field with the date or plan that it is for. By that it finds the way back to one that was merged. */
+  part?: string;
+  /** What is newer than the merge, by this field, stays with the other one all the same. */
+  made?: string;
 }
 
 /** What staff read before one goes. "#" stands for its name. */
@@ -51,8 +55,12 @@ export interface Kind {
   held: readonly Held[];
   /** Collections of these names below members, where each record has the id of the one that it is about. */
   keyed?: readonly { collection: string; more?(now: Data): Data }[];
-  /** A list of which one gets elements by a merge. When the merged one is brought back, they leave it. */
-  gets?: string;
+  /** Fields in which a merge gives one what the other has: dates, plans, rules. When that is brought back, they are as before. */
+  gets?: readonly string[];
+  /** The ids of the dates or plans that it sells. */
+  sells?(record: Data): string[];
+  /** What both have by then, once one has come `back` and the `other` has lost what it got. `before` that, it was like this, and like `was` before the merge. */
+  parted?(back: Data, other: Data, before: Data, was: Data): { back: Data; other: Data };
   /** What somebody stores for it lies in collections that bear its id. */
   collects?: true;
   /** Above the question before one is deleted. */
@@ -107,9 +115,18 @@ export const kinds: readonly Kind[] = [
         collection: 'subscriptions',
         group: true,
         field: 'subscribableId',
-        more: ({ id, title = null }) => ({ subscribableTitle: title, 'subscribable.id': id, 'subscribable.title': title }),
+        more: ({ id, title = null }, { mergedFrom }) => ({
+          subscribableTitle: title,
+          'subscribable.id': id,
+          'subscribable.title': title,
+          ...(mergedFrom === id && { mergedFrom: null }),
+        }),
+        part: 'planId',
+        made: 'created',
       },
     ],
+    gets: ['plans', 'stripePlanId', 'stripeProductId', 'amount', 'interval', 'availableAt'],
+    sells: ({ plans, stripePlanId }) => (plans ?? [{ stripePlanId }]).map((plan: Data) => plan['stripePlanId']).filter(Boolean),
     header: 'CAUTION: Delete',
     tells: [
       {
@@ -126,7 +143,7 @@ export const kinds: readonly Kind[] = [
     name: counters.items.name,
     fields: ['rewardPrograms', 'rewardProgramId', 'rewardId'],
     addresses: ['rewards', 'reward-groups', 'programs'],
-    gets: 'rewardProgramAssetConfigs',
+    gets: ['rewardProgramAssetConfigs'],
     held: [
       { collection: 'rewardlogs', group: true, field: 'program' },
       ...['claimableRewardProgram', 'rewardClaimerActive.rewardProgramId'].flatMap((field): Held[] => [
@@ -201,10 +218,17 @@ export const kinds: readonly Kind[] = [
     fields: ['onlyBookable', ...rules],
     addresses: ['bookables', 'groups'],
     held: [
-      { collection: 'bookings', group: true, field: 'bookableId', more: ofBookable },
-      { collection: 'bookingsArchive', field: 'bookableId', more: ofBookable },
+      { collection: 'bookings', group: true, field: 'bookableId', more: ofBookable, part: 'bookableItemId' },
+      { collection: 'bookingsArchive', field: 'bookableId', more: ofBookable, part: 'bookableItemId' },
       { collection: placeholdersPath, field: 'bookable', more: ({ id }) => ({ 'meta.bookableId': id }) },
     ],
+    gets: [
+      ...['type', 'disabled', 'recurranceConfigs', 'bookableItemFilters', 'recurringOptions.bookableItems'],
+      ...['eventOptions.startTime', 'eventOptions.endTime', 'eventOptions.bookableItems'],
+      ...['ongoingOptions.bookableItems', 'ongoingOptions.recurringUnavailable'],
+    ],
+    sells: (bookable) => itemsOf(bookable as BookableRecord).map(({ id }) => id),
+    parted: (back, other) => classesAfterParting(back as BookableRecord, other as BookableRecord),
     tells: [
       {
         collection: () => 'bookings',
@@ -249,6 +273,9 @@ export const kinds: readonly Kind[] = [
     fields: ['onlyProduct', ...rules],
     addresses: ['products', 'collections'],
     held: [{ collection: 'cart', group: true, field: 'product.id', more: ({ title = null }) => ({ 'product.title': title }) }],
+    gets: ['inventoryTrackers'],
+    parted: (back, other, before, was) =>
+      stockAfterParting(back as ProductRecord, other as ProductRecord, before as ProductRecord, was['inventoryTrackers'] ?? []),
     tells: [
       {
         collection: () => 'cart',

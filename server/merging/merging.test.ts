@@ -23,7 +23,7 @@ import {
   programInPlaceOf,
   programsPath,
 } from '#domain/rewards';
-import { type SubscribableRecord, newSubscribable, newSubscription, subscribablesPath } from '#domain/subscriptions';
+import { type SubscribableRecord, newSubscribable, newSubscription, plansInPlaceOf, subscribablesPath } from '#domain/subscriptions';
 import { type Person, put, testBusiness } from '../../tests/business.ts';
 import { payForPlan, sellGold } from '../../tests/subscription-fixture.ts';
 import { allDone, sent } from '../../tests/wait-for-jobs.ts';
@@ -178,6 +178,72 @@ test('who has both of two memberships that are merged keeps one, pays for one an
   assert.deepEqual(told.map(({ to }) => to), [anna.email]); // prettier-ignore
 });
 
+test('a membership that comes back after a merge has its people, its pages and its plans again', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const { record, gold, planOf } = await sellGold(business);
+  const plan = await planOf('Platinum', 30);
+  const platinum = { ...newSubscribable(), id: 'platinum', title: 'Platinum', plans: [plan] };
+  const lounge = { heading: 'Lounge', requiredGroups: ['gold', 'platinum', 'staff'], ctas: [{ route: '/subscriptions/subscribe/gold' }] };
+  const desk = { name: 'Desk', triggerFilterIds: ['gold'] };
+  await documents.write([
+    put(`${subscribablesPath}/platinum`, platinum),
+    put(`${pages.items.path}/lounge`, lounge),
+    put(`${autoprocessorsPath}/desk`, newAutoprocessor(desk)),
+  ]);
+  const [anna, ben, cara, dora] = [await business.member(), await business.member(), await business.member(), await business.member()];
+  const subscribe = async ({ uid }: Person, id: string, subscribable: SubscribableRecord, planId: string) => {
+    const own = { id, subscriptionId: '', customerId: null, planId, location: null, shippingAddress: null };
+    const stored = { ...newSubscription({ uid, firstName: id }, subscribable, own), created: clock.now() };
+    await documents.write([put(`subscriptions/${id}`, stored), put(`users/${uid}/subscriptions/${id}`, stored)]);
+  };
+  await subscribe(anna, 'anna', record, gold);
+  await subscribe(ben, 'ben', record, gold);
+  await subscribe(ben, 'ben-too', platinum, plan.stripePlanId);
+  await documents.write([put(`users/${cara.uid}/groups/gold`, { name: 'Gold' })]);
+  await allDone(business);
+  const groupsOf = ({ uid }: Person) =>
+    documents.query({ collection: `users/${uid}/groups`, where: [], order: [] }).map(({ id }) => id as string);
+  const before = [anna, ben, cara].map(groupsOf);
+
+  clock.move({ minutes: 1 });
+  const old = documents.read(`${subscribablesPath}/gold`)!;
+  await merge(business, subscribablesPath, 'gold', 'platinum', { plans: plansInPlaceOf(record, platinum) });
+  await allDone(business);
+  assert.deepEqual([anna, cara].map(groupsOf), [['payers', 'platinum'], ['platinum']]);
+  clock.move({ minutes: 1 });
+  const merged = documents.read(`${subscribablesPath}/platinum`) as SubscribableRecord;
+  await subscribe(dora, 'dora', merged, gold);
+  await allDone(business);
+
+  const asked = { path: `${subscribablesPath}/gold`, name: '"Gold"' };
+  const { body } = await business.call('stripeExpressApp/records/returning', asked, await business.owner());
+  assert.deepEqual(body, ['"Gold" stays ended for Ben, who had both.']);
+
+  // as "Revert" does it
+  const outside: string[] = [];
+  const isIn = () =>
+    (documents.read(`${pages.items.path}/lounge`)!['requiredGroups'] as string[]).some((id) => groupsOf(anna).includes(id));
+  for (const pattern of ['users/{uid}/groups/{id}', `${pages.items.path}/{id}`, 'subscriptions/{id}'])
+    documents.guard(pattern, ({ path }) => void (isIn() || outside.push(path)));
+  await documents.write([put(`${subscribablesPath}/gold`, { ...old, broughtBack: true })]);
+  await allDone(business);
+  assert.deepEqual(outside, []);
+  assert.deepEqual([anna, ben, cara].map(groupsOf), [before[0], ['payers', 'platinum'], before[2]]);
+  assert.deepEqual(groupsOf(dora), ['payers', 'platinum'], 'she has bought that');
+  assert.partialDeepStrictEqual(documents.read('subscriptions/anna'), {
+    subscribableId: 'gold',
+    subscribableTitle: 'Gold',
+    status: 'active',
+  });
+  assert.equal(documents.read('subscriptions/ben')!['status'], 'cancelled');
+  assert.deepEqual(documents.read(`${subscribablesPath}/platinum`)!['plans'], [plan]);
+  assert.partialDeepStrictEqual(documents.read(`${pages.items.path}/lounge`), lounge);
+  assert.deepEqual(documents.read(`${autoprocessorsPath}/desk`)!['triggerFilterIds'], ['gold']);
+  await documents.write([{ type: 'merge', path: 'subscriptions/anna', data: { status: 'cancelled' } }]);
+  assert.deepEqual(groupsOf(anna), []);
+});
+
 test('points, notes, steps and all that members have of something move with it, and outlive a crash on the way', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'merging-'));
   const { id: _, ...counter } = { ...newRewardProgram(), leaderboard: true };
@@ -195,7 +261,14 @@ test('points, notes, steps and all that members have of something move with it, 
     [`users/${uid}/custom/display/old/a`]: { id: 'a', name: 'Rex' },
     [`${cartPath(uid)}/a`]: { product: { id: 'old', title: 'Mat' }, quantity: 1 },
     [`users/${uid}/contentEngagement/old`]: { id: 'old', time: 20 },
-    [`users/${uid}/bookings/a`]: { id: 'a', uid, bookableId: 'old', bookable: { id: 'old' }, status: 'confirmed' },
+    [`users/${uid}/bookings/a`]: {
+      id: 'a',
+      uid,
+      bookableId: 'old',
+      bookableName: 'old',
+      bookable: { id: 'old', name: 'old' },
+      status: 'confirmed',
+    },
   });
   const kinds: [string, Data][] = [
     [programsPath, { ...counter, rewardProgramAssetConfigs: [{ ...newRule('earner'), selectedAssetId: 'old', selectedAssetName: 'Old' }] }],
@@ -208,6 +281,9 @@ test('points, notes, steps and all that members have of something move with it, 
     [bookables.items.path, { ...newBookable(), type: 'event' }],
   ];
   let anna: Person;
+  let before: Record<string, Data | null>;
+  const snapshot = ({ documents }: Pick<TestBusiness, 'documents'>) =>
+    Object.fromEntries([...Object.keys(own(anna.uid)), 'products/old/inventory/a'].map((path) => [path, documents.read(path)]));
   try {
     {
       await using business = await testBusiness({ dataDir });
@@ -232,6 +308,7 @@ test('points, notes, steps and all that members have of something move with it, 
         '1 person keeps records in "it".',
         '1 person has "it" in the cart.',
       ]);
+      before = snapshot(business);
       // closed before anything has moved
       await Promise.all(kinds.map(([path]) => merge(business, path, 'old', 'new')));
     }
@@ -273,6 +350,24 @@ test('points, notes, steps and all that members have of something move with it, 
     assert.partialDeepStrictEqual(rule, { selectedAssetId: 'new', selectedAssetName: 'new' });
     for (const gone of [`${leaderboardPath('old')}/${uid}`, `users/${uid}/custom/display/old/a`, `users/${uid}/contentEngagement/old`])
       assert.equal(documents.read(gone), null, gone);
+
+    // taken back, with two points spent and a note written since
+    await documents.write([
+      { type: 'merge', path: balancesPath(uid), data: { new: 5 } },
+      put(`${notesPath(uid)}/b`, newNote({ title: 'Swim', collection: 'new' })),
+    ]);
+    failed.clear();
+    await documents.write(kinds.map(([path, data]) => put(`${path}/old`, { ...data, name: 'old', broughtBack: true })));
+    await allDone(business);
+    business.clock.move({ minutes: 2 });
+    await allDone(business);
+    assert.equal(failed.size, 3);
+    assert.partialDeepStrictEqual(documents.read(balancesPath(uid)), { old: 3, new: 2 });
+    await documents.write([{ type: 'merge', path: balancesPath(uid), data: { new: 4 } }]);
+    assert.partialDeepStrictEqual(snapshot(business), before);
+    assert.equal(documents.read(`${notesPath(uid)}/b`)!['collection'], 'new');
+    assert.partialDeepStrictEqual(documents.read(`${programsPath}/new`)!['rewardProgramAssetConfigs'], [{ selectedAssetId: 'old' }]);
+    assert.deepEqual(await documents.seek({ collection: 'moved', group: true, where: [], order: [] }), []);
   } finally {
     rmSync(dataDir, { recursive: true, force: true });
   }
@@ -312,6 +407,7 @@ test('a counter gets the rules of one that is merged into it, and loses them whe
   // as "Revert" does it
   await documents.write([put(`${programsPath}/card`, { ...card, broughtBack: true })]);
   assert.deepEqual(rules(), [own]);
+  await allDone(business);
   assert.equal(documents.read(`${programsPath}/card`)!['broughtBack'], null);
   await documents.write([{ type: 'delete', path: `${programsPath}/card` }]);
   await documents.write([put(`${programsPath}/card`, { ...card, broughtBack: true })]);

@@ -1,28 +1,28 @@
 import { bookablesPath } from '#domain/bookables';
 import { type Party, peopleAmong } from '#domain/capacity';
 import { checkoutSettingsPath } from '#domain/checkout';
-import { type Data, type QuerySpec, type Write, increment } from '#domain/documents';
-import { type WithElementId, withElementIds } from '#domain/element-ids';
+import { type Data, type Write, increment } from '#domain/documents';
 import { encode, textOf } from '#domain/encoding';
 import { isObjectPath } from '#domain/forms/scopes';
 import { assetTypes } from '#domain/library/asset-types';
 import { newsPath } from '#domain/notifications';
 import { lastSegment, splitPath } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
-import { isRolePath } from '#domain/roles';
 import { subscribablesPath } from '#domain/subscriptions';
 import type { Business, Change, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
-import { toldOfBoth } from './both-paid.ts';
+import { stillOpen } from '../segments/opened.ts';
+import { endedBy, toldOfBoth } from './both-paid.ts';
+import { hanging, pointTo } from './hanging.ts';
 import { type Held, type Kind, type Told, kinds } from './kinds.ts';
+import { moved, movedBelow, movedPath } from './moved.ts';
+import { asNoted, gainedBy, part } from './parting.ts';
 import { renaming } from './renamed.ts';
 import { type MergedRecord, mergedPath, noteOfMerge, successorOf } from './successor.ts';
+import { type Returned, wayBack } from './way-back.ts';
 
 const job = 'what hangs on a merged record';
-/** So many records are written together. */
-const batchSize = 100;
-
 const mostNamed = 4;
 const inWords = new Intl.ListFormat('en');
 const staffTilesPath = 'staffDisplay';
@@ -35,9 +35,6 @@ const settingNames: Record<string, string> = {
   [staffTilesPath]: 'the tiles of the dashboard',
 };
 
-/** Each with its mark, also where it has been stored without one. */
-const elementsOf = (record: Data | null, field: string) => withElementIds((record?.[field] ?? []) as Required<WithElementId>[]);
-
 const uidIn = (path: string) => path.split('/')[1]!;
 const isOfMember = (path: string) => path.startsWith('users/');
 
@@ -48,57 +45,46 @@ const isOfMember = (path: string) => path.startsWith('users/');
 export function addMerging(business: Business) {
   const { clock, documents, functions, jobs } = business;
 
-  const all = (collection: string, group = false, where: QuerySpec['where'] = []) =>
-    documents.seek({ collection, group, where, order: [] });
+  const { all, changeAll } = hanging(documents);
+  const goBack = wayBack(documents);
 
-  /** Each of them changes by itself, from what it is by then. Roles don't: staff choose ids, so one may be named like a role. */
-  async function changeAll(paths: readonly string[], change: (record: Data, path: string) => Write[]) {
-    for (let at = 0; at < paths.length; at += batchSize) {
-      const written: Promise<void>[] = [];
-      const failures: unknown[] = [];
-      await inBatches(paths.slice(at, at + batchSize), (path) => {
-        const record = documents.read(path);
-        const writes = record ? change(record, path) : [];
-        const isLeft = !writes.length || writes.some((write) => isRolePath(write.path));
-        if (!isLeft) written.push(documents.write(writes).catch((failure: unknown) => void failures.push(failure)));
-      });
-      await Promise.all(written);
-      if (failures.length) throw failures[0];
-    }
+  function moveTo(merged: MergedRecord, path: string, record: Data, target: string): Write[] {
+    if (documents.read(target)) return [{ type: 'delete', path }];
+    return [{ type: 'set', path: target, data: record }, { type: 'delete', path }, moved(merged, 'inner', path, { target })];
   }
 
-  const moveTo = (path: string, record: Data, target: string): Write[] => [
-    ...(documents.read(target) ? [] : [{ type: 'set' as const, path: target, data: record }]),
-    { type: 'delete', path },
-  ];
-
-  async function moveHeld({ collection, group, field, list, more }: Held, from: string, now: Data) {
-    const paths = await all(collection, group, [{ field, op: list ? 'array-contains' : '==', value: from }]);
+  async function moveHeld(merged: MergedRecord, held: Held, now: Data) {
+    const { collection, group, field, list } = held;
+    const paths = await all(collection, group, [{ field, op: list ? 'array-contains' : '==', value: merged.from }]);
     await changeAll(paths, (record, path) => {
-      const named = list ? record[field].map((id: unknown) => (id === from ? now['id'] : id)) : now['id'];
-      return [{ type: 'update', path, changes: Object.entries({ ...more?.(now, record, from), [field]: named }) }];
+      const writes = pointTo(held, path, record, merged.from, now);
+      return writes.length ? [...writes, moved(merged, `held ${field}`, path)] : [];
     });
   }
 
   /** What somebody has on both is added up, and their place in the leaderboard goes by that. */
-  async function movePoints(from: string, to: string) {
+  async function movePoints(merged: MergedRecord, to: string) {
+    const { from } = merged;
     const ranked = (await all(leaderboardPath(from))).map(lastSegment);
     const holders = (await all('rewards', true)).filter(isOfMember).map(uidIn);
     await changeAll([...new Set([...holders, ...ranked])].map(balancesPath), (balances, path) => {
       const uid = uidIn(path);
-      const moved: number = balances[from] || 0;
+      const points: number = balances[from] || 0;
       const [old, own] = [from, to].map((id) => `${leaderboardPath(id)}/${uid}`) as [string, string];
+      const [isRanked, isNew] = [documents.read(old) !== null, documents.read(own) === null];
       const entry = documents.read(own) ?? documents.read(old);
-      if (!moved && !documents.read(old)) return [];
+      if (!points && !isRanked) return [];
       return [
-        ...(moved ? [{ type: 'merge' as const, path, data: { [from]: increment(-moved), [to]: increment(moved) } }] : []),
-        ...(entry ? [{ type: 'set' as const, path: own, data: { ...entry, number: (balances[to] || 0) + moved } }] : []),
-        ...(documents.read(old) ? [{ type: 'delete' as const, path: old }] : []),
+        ...(points ? [{ type: 'merge' as const, path, data: { [from]: increment(-points), [to]: increment(points) } }] : []),
+        ...(entry ? [{ type: 'set' as const, path: own, data: { ...entry, number: (balances[to] || 0) + points } }] : []),
+        ...(isRanked ? [{ type: 'delete' as const, path: old }] : []),
+        moved(merged, 'points', path, { points: increment(points), isRanked, isNew }),
       ];
     });
   }
 
-  async function move({ collection, from, to }: MergedRecord) {
+  async function move(merged: MergedRecord) {
+    const { collection, from, to } = merged;
     const kind = kinds.find(({ path }) => path === collection);
     const id = successorOf(documents, collection, to);
     if (!kind || documents.read(`${collection}/${from}`)) return;
@@ -110,7 +96,15 @@ export function addMerging(business: Business) {
         const paths = (await all(name, true, [{ field: 'id', op: '==', value: from }])).filter((path) => isOfMember(path));
         await changeAll(paths, (record, path) => {
           const target = path.slice(0, -from.length) + id;
-          return documents.read(target) ? [] : [{ type: 'set', path: target, data: { ...record, ...more?.(now), id } }];
+          const isNew = !documents.read(target);
+          const isGiven = stillOpen(documents, uidIn(path), [from]).length > 0;
+          return [
+            ...(isNew ? [{ type: 'set' as const, path: target, data: { ...record, ...more?.(now), id } }] : []),
+            // a second try finds what the first one has made
+            ...(documents.read(movedPath(merged, 'access', path))
+              ? []
+              : [moved(merged, 'access', path, { target, record, isNew, isGiven })]),
+          ];
         });
         return paths;
       }),
@@ -120,20 +114,33 @@ export function addMerging(business: Business) {
     await changeAll(await built(), (record, path) => {
       if (!encode(record).includes(from)) return [];
       const changes = Object.entries(rename(record)).filter(([field, value]) => textOf(value) !== textOf(record[field]));
-      return changes.length ? [{ type: 'update', path, changes: changes.map(([field, value]) => [[field], value]) }] : [];
+      if (!changes.length) return [];
+      const was = Object.fromEntries(changes.map(([field]) => [field, record[field]]));
+      return [
+        { type: 'update', path, changes: changes.map(([field, value]) => [[field], value]) },
+        // what leads to itself goes on doing so
+        ...(path === `${collection}/${id}` ? [] : [moved(merged, 'built', path, { was, name: now[kind.name ?? ''] ?? null })]),
+      ];
     });
 
-    for (const held of kind.held) await moveHeld(held, from, now);
-    if (collection === programsPath) await movePoints(from, id);
+    for (const held of kind.held) await moveHeld(merged, held, now);
+    if (collection === programsPath) await movePoints(merged, id);
     if (kind.collects) {
       await changeAll((await all(from, true)).filter(isObjectPath), (record, path) => {
         const [name, its] = path.split('/').slice(-2) as [string, string];
-        return moveTo(path, record, `${path.slice(0, -`${name}/${its}`.length)}${id}/${its}`);
+        return moveTo(merged, path, record, `${path.slice(0, -`${name}/${its}`.length)}${id}/${its}`);
       });
     }
     const old = `${collection}/${from}`;
-    await changeAll(documents.below(old), (record, path) => moveTo(path, record, `${collection}/${id}${path.slice(old.length)}`));
+    await changeAll(documents.below(old), (record, path) => moveTo(merged, path, record, `${collection}/${id}${path.slice(old.length)}`));
     await changeAll(keyed.flat(), (_, path) => [{ type: 'delete', path }]);
+  }
+
+  async function follow(merged: Returned) {
+    const kind = kinds.find(({ path }) => path === merged.collection);
+    if (merged.isForgotten) await changeAll(await all(movedBelow(merged)), (_, path) => [{ type: 'delete', path }]);
+    else if (kind && merged.gone) await goBack(kind, merged);
+    else await move(merged);
   }
 
   /** Where whatever staff have built lies. */
@@ -144,35 +151,45 @@ export function addMerging(business: Business) {
     return [...found.flat(), ...new Set(settings.map(({ path }) => path).filter((path) => !path.includes('{')))];
   }
 
-  /** What is there again was never merged. If it was brought back, the other one loses what it got by that. */
-  function bringBack({ path: collection, gets }: Kind, { params, after, correct, write }: Guarded) {
-    const path = mergedPath(collection, params['id']!);
-    const note = documents.read(path) as MergedRecord | null;
-    if (note) write({ type: 'delete', path });
-    if (!after!['broughtBack']) return;
-    correct({ broughtBack: null });
-    const other = note?.got?.length ? find(documents, collection, successorOf(documents, collection, note.to)) : null;
-    if (!other) return;
-    const left = elementsOf(other, gets!).filter(({ listMark }) => !note!.got!.includes(listMark));
-    write({ type: 'update', path: `${collection}/${other['id']}`, changes: [[[gets!], left]] });
+  /** What is there again was never merged. If it was brought back, both are as they were, and the job brings its people. */
+  function bringBack(kind: Kind, { params, after, correct, write }: Guarded) {
+    const { path: collection } = kind;
+    const from = params['id']!;
+    const note = documents.read(mergedPath(collection, from)) as MergedRecord | null;
+    if (!note) return after!['broughtBack'] && correct({ broughtBack: null });
+    write({ type: 'delete', path: mergedPath(collection, from) });
+    const plan = (data: Partial<Returned>) =>
+      void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: { collection, from, to: note.to, ...data } });
+    if (!after!['broughtBack']) return plan({ isForgotten: true });
+
+    const { gained = [], time } = asNoted(documents, kind, note);
+    const to = successorOf(documents, collection, note.to);
+    const now = find(documents, collection, to);
+    if (!now) return plan({ gone: [] });
+    const { back, other, gone } = part(kind, gained, after!, now);
+    const changed = (was: Data, is: Data) =>
+      Object.keys({ ...was, ...is }).flatMap((field): [string, unknown][] =>
+        textOf(is[field]) === textOf(was[field]) ? [] : [[field, is[field] ?? null]],
+      );
+    correct(Object.fromEntries(changed(after!, back)));
+    write({ type: 'update', path: `${collection}/${to}`, changes: changed(now, other).map(([field, value]) => [[field], value]) });
+    plan({ gone, time });
   }
 
   for (const kind of kinds) {
-    const { path: collection, ends, gets } = kind;
+    const { path: collection, ends } = kind;
     documents.guard(`${collection}/{id}`, (change) => {
-      const { params, before, after, correct, write } = change;
+      const { params, before, after, correct, write, time } = change;
       if (!before && after) bringBack(kind, change);
+      // another one was merged into this while its people were on their way
+      else if (after?.['broughtBack'] && !before!['broughtBack']) correct({ broughtBack: null });
       const from: unknown = after?.['mergedFrom'];
       if (typeof from !== 'string' || !from) return;
       correct({ mergedFrom: null });
-      const merged: MergedRecord = { collection, from, to: params['id']! };
+      const merged: MergedRecord = { collection, from, to: params['id']!, time, gained: gainedBy(kind, before, after!) };
       if (from.includes('/') || from === merged.to || documents.read(`${collection}/${from}`)) return;
-      if (gets) {
-        const had = new Set(elementsOf(before, gets).map(({ listMark }) => listMark));
-        merged.got = elementsOf(after, gets).flatMap(({ listMark }) => (had.has(listMark) ? [] : listMark));
-      }
       write(noteOfMerge(merged));
-      void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: merged });
+      void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: { collection, from, to: merged.to } });
     });
 
     if (!ends) continue;
@@ -186,7 +203,7 @@ export function addMerging(business: Business) {
   }
 
   // one after the other, since what has just come from one may go on to the next
-  jobs.handle(job, (merged) => move(merged as MergedRecord), 1);
+  jobs.handle(job, (data) => follow(data as Returned), 1);
   // as versions of before have planned it
   jobs.handle('bookings of what was merged', ({ from, to }) => move({ collection: bookablesPath, from, to }), 1);
 
@@ -204,6 +221,29 @@ export function addMerging(business: Business) {
       return { header: kind.header ?? null, told: told.flat(), both };
     },
   });
+
+  functions.add({
+    path: 'stripeExpressApp/records/returning',
+    who: 'staff',
+    run: ({ body }) => tellReturning(String(body['path']), String(body['name'] ?? 'this')),
+  });
+
+  /** What staff read before they bring one back that was merged: what doesn't come along. */
+  async function tellReturning(path: string, name: string): Promise<string[]> {
+    const id = lastSegment(path);
+    const kind = kinds.find((one) => `${one.path}/${id}` === path);
+    const note = kind && (documents.read(mergedPath(kind.path, id)) as MergedRecord | null);
+    if (!note) return [];
+    const ended = kind.path === subscribablesPath ? endedBy(documents, id) : [];
+    const told = ended.length ? [`${name} stays ended for ${inWords.format(ended)}, who had both.`] : [];
+    if (note.time) return told;
+    const to = successorOf(documents, kind.path, note.to);
+    const other = `"${documents.read(`${kind.path}/${to}`)?.[kind.name!] ?? 'the other one'}"`;
+    // dates and plans find their way by themselves
+    const held = kind.sells ? [] : (await Promise.all(kind.tells.map((one) => tell(one, to, other)))).flat();
+    const stays = [...held, ...(await tellUses(kind, to, other))].map(({ has }) => has);
+    return [...told, ...(stays.length ? [`They were merged long ago, so all of this stays with ${other}:`, ...stays] : [])];
+  }
 
   /** What else staff have built that names it. */
   async function tellUses(kind: Kind, id: string, name: string) {

@@ -5,8 +5,16 @@ export interface MergedRecord {
   collection: string;
   from: string;
   to: string;
-  /** Marks of the list elements that the other one got by it. */
-  got?: string[];
+  /** Both are missing in notes of earlier versions. */
+  time?: Date;
+  gained?: readonly Gained[];
+}
+
+/** What a merge has made of a field of the other one. */
+export interface Gained {
+  field: string;
+  was?: unknown;
+  got?: unknown;
 }
 
 /** Where it is noted that a record was merged into another one. */

@@ -1,4 +1,4 @@
-import { endsMerged, subscribablesPath } from '#domain/subscriptions';
+import { endedByMerge, endsMerged, subscribablesPath } from '#domain/subscriptions';
 import type { Business, Change, Guarded } from '../business.ts';
 import { messageTo } from '../messages/member-message.ts';
 import { successorOf } from '../merging/successor.ts';
@@ -20,7 +20,7 @@ export function endIfMerged(business: Business, change: Guarded) {
   const hasOther = documents
     .query({ collection: 'subscriptions', where, order: [] })
     .some((one) => one['id'] !== params['id'] && one['status'] === 'active' && one['subscribableId'] === to && one['mergedFrom'] !== from);
-  const ended = { status: 'cancelled', cancelledDate: time, reasonWhyCancelled: `It was merged with "${subscribableTitle}"` };
+  const ended = { status: 'cancelled', cancelledDate: time, reasonWhyCancelled: `${endedByMerge} "${subscribableTitle}"` };
   correctCopies(documents, change, 'subscriptions', uid, { mergedFrom: from, ...(hasOther && ended) });
   if (hasOther && subscriptionId) void endLater(business, subscriptionId, after);
 }
