@@ -282,7 +282,7 @@ const form = like(newForm(), {
   object_limit: number,
   object_filters: maps,
 });
-const submission = like(newSubmission(), { submissionTime: date, form });
+const submission = like(newSubmission(), { submissionTime: date, receivedAt: date, form });
 
 const interval = like(newInterval(''), {
   completeTime: date,

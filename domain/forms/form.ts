@@ -224,7 +224,10 @@ export const newSubmission = () => ({
   formGroupId: null as string | null,
   profileImage: null as string | null,
   location: null as string | null,
+  /** When it was filled in, as the device says. */
   submissionTime: null as Date | null,
+  /** When the backend got these answers. Those from before it noted that have none. */
+  receivedAt: null as Date | null,
   form: null as FormRecord | null,
   formId: null as string | null,
   submitted: false,
@@ -234,9 +237,13 @@ export const newSubmission = () => ({
 /** `mode` is `posMode` where staff have filled it in at the till. */
 export type FormSubmissionRecord = ReturnType<typeof newSubmission> & { mode?: string };
 
-/** Whether members may change what they have sent: the form says so as it is `today`, and once it is deleted, as it was sent. */
-export const mayCorrect = (today: Partial<FormRecord> | null | undefined, sent: Partial<FormRecord> | null | undefined): boolean =>
-  (today ?? sent)?.showSubmissionEdit !== false;
+/** What a form may allow its members to do with what they have sent. */
+export const laterRights = ['showSubmissionEdit', 'showSubmissionDelete'] as const;
+export type LaterRight = (typeof laterRights)[number];
+
+/** Whether they still may: the form has to allow it as it is `today`, if it is there, and what was sent keeps what it didn't allow until then. */
+export const mayStill = (right: LaterRight, today: Partial<FormRecord> | null | undefined, sent: Partial<FormRecord> | null | undefined) =>
+  [today, sent].every((form) => form?.[right] !== false);
 
 /** What somebody kept with an entity form: an answer under the key of each field, and `index`, by which people order them. */
 export type FormObjectRecord = Data & { id: string; index: number };

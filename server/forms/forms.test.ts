@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import { formsPath, newField, newForm, newSubmission, type ObjectType } from '#domain/forms/form';
+import { type FormRecord, type ObjectType, formsPath, newField, newForm, newSubmission } from '#domain/forms/form';
 import { objectsPath } from '#domain/forms/scopes';
 import { locationsPath } from '#domain/locations';
-import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
+import { archiveCopies, restoreCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
 import type { Database } from '../../app/platform/documents/database.ts';
 import { TestClock, testBusiness } from '../../tests/business.ts';
+import { runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { firstLocation } from '../seed/documents.ts';
 
 const denied = { code: 'denied' };
@@ -18,6 +19,7 @@ test('members hand submissions in, staff move them on', async () => {
   const [asAnna, asSam] = [business.connect(anna).business, business.connect(sam).business];
   await documents.write([
     { type: 'set', path: 'forms/formSettings', data: { formStatus: [{ name: 'new' }, { name: 'checked' }] } },
+    { type: 'set', path: `${formsPath}/health`, data: newForm() },
     { type: 'set', path: `${locationsPath}/pier`, data: { name: 'Pier', index: 0 } },
     { type: 'update', path: `users/${anna.uid}`, changes: [['activeLocation', 'pier']] },
   ]);
@@ -25,7 +27,15 @@ test('members hand submissions in, staff move them on', async () => {
   const stored = () => places.map((path) => documents.read(path));
   const handIn = async (database: Database, more: Data) => {
     const batch = database.batch();
-    setCopies(batch, 'formSubmissions', { ...newSubmission(), uid: anna.uid, submitted: true, form: newForm(), ...more, id: 's' });
+    setCopies(batch, 'formSubmissions', {
+      ...newSubmission(),
+      uid: anna.uid,
+      formId: 'health',
+      submitted: true,
+      form: newForm(),
+      ...more,
+      id: 's',
+    });
     await batch.commit();
   };
   const isNew = { status: 'new', archived: false, location: 'pier' };
@@ -61,7 +71,7 @@ test('what was signed stays as it was signed, with staff and in the archive', as
   const [asAnna, asSam] = [business.connect(anna).business, business.connect(sam).business];
   const publish = (showSubmissionEdit: boolean) =>
     documents.write([{ type: 'set', path: `${formsPath}/waiver`, data: { ...newForm(), showSubmissionEdit } }]);
-  const [queue, own, archive] = ['formSubmissions/s', `users/${anna.uid}/forms/s`, 'formSubmissionArchive/s'];
+  const [queue, own] = ['formSubmissions/s', `users/${anna.uid}/forms/s`];
   const filled = (answer: string, more: Data = {}) => {
     const form = { ...newForm(), showSubmissionEdit: false, items: [{ ...newField('injury'), value: answer }] };
     return { ...newSubmission(), id: 's', uid: anna.uid, name: 'Anna', formId: 'waiver', submitted: true, form, ...more };
@@ -110,35 +120,131 @@ test('what was signed stays as it was signed, with staff and in the archive', as
   assert.deepEqual(documents.read(own)?.['form'], signed!['form'], 'the same answer to another question');
 
   await publish(true);
-  await send('knee', { submissionTime: signed!['submissionTime'] });
-  assert.partialDeepStrictEqual(documents.read(queue), { submissionTime: clock.now() }, 'not under its old date');
-  await asAnna.doc(queue).update({ submissionTime: signed!['submissionTime'] });
-  assert.deepEqual([said(own), documents.read(queue)?.['submissionTime']], ['knee', clock.now()]);
-  for (const _ of ['archived again', 'and once more']) {
-    await archiveCopies(asSam, 'formSubmissions', { id: 's', uid: anna.uid });
-    await send('knee');
-  }
-  const archived = documents.query({
-    collection: 'formSubmissionArchive',
-    where: [],
-    order: [{ field: 'submissionTime', direction: 'asc' }],
-  });
+  await assert.rejects(send('knee'), refused, 'the form is opened to changes afterwards');
+
+  // from then on it can be changed, but not under its old date, and nothing in the archive is replaced
+  const [sentAt, later] = [clock.now(), { id: 'later' }];
+  await send('none', later);
+  clock.move({ days: 1 });
+  await send('knee', { ...later, submissionTime: sentAt });
+  await asAnna.doc('formSubmissions/later').update({ submissionTime: sentAt });
   assert.deepEqual(
-    archived.map(({ id, form, submissionTime }) => [id === 's', form.items[0].value, submissionTime]),
-    [
-      [false, 'none', signed!['submissionTime']],
-      [true, 'knee', clock.now()],
-    ],
+    [said(`users/${anna.uid}/forms/later`), documents.read('formSubmissions/later')?.['submissionTime']],
+    ['knee', clock.now()],
   );
-  assert.equal(said(archive), 'knee');
+  for (const answer of ['knee', 'knee', 'back']) {
+    await send(answer, later);
+    await archiveCopies(asSam, 'formSubmissions', { ...later, uid: anna.uid });
+  }
+  const archived = documents.query({ collection: 'formSubmissionArchive', where: [], order: [] });
+  const found = archived.map(({ id, form }) => `${['s', 'later'].includes(id) ? id : 'kept'}: ${form.items[0].value}`);
+  assert.deepEqual(found.toSorted(), ['kept: knee', 'later: back', 's: none']);
 
   const diary = asAnna.doc(`users/${anna.uid}/forms/diary`);
-  await publish(false);
-  await diary.set(filled('good', { id: 'diary', submitted: false }));
-  await diary.set(filled('bad', { id: 'diary', submitted: false }));
+  const day = (answer: string) => diary.set(filled(answer, { id: 'diary', formId: 'diary', submitted: false }));
+  await documents.write([{ type: 'set', path: `${formsPath}/diary`, data: { ...newForm(), type: 'static', showSubmissionEdit: false } }]);
+  await day('good');
+  await day('bad');
   await archiveCopies(asSam, 'formSubmissions', { id: 'diary', uid: anna.uid });
-  await diary.set(filled('better', { id: 'diary', submitted: false }));
+  await day('better');
   assert.equal(said(`users/${anna.uid}/forms/diary`), 'better', 'what was only saved is hers, also after staff have archived it');
+});
+
+/** Two forms, of which one is signed, and somebody who knows how to send what no app would. */
+async function signing() {
+  const business = await testBusiness();
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const [asAnna, asSam] = [business.connect(anna).business, business.connect(sam).business];
+  const publish = (id: string, more: Partial<FormRecord>) =>
+    business.documents.write([{ type: 'set', path: `${formsPath}/${id}`, data: { ...newForm(), name: id, ...more } }]);
+  await publish('waiver', { showSubmissionEdit: false });
+  await publish('survey', {});
+  const sent = (id: string, formId: string, answer: string, more: Data = {}) => {
+    const form = { ...newForm(), id: 'waiver', name: 'waiver', items: [{ ...newField('injury'), value: answer }] };
+    return { ...newSubmission(), id, uid: anna.uid, formId, submitted: true, submissionTime: business.clock.now(), form, ...more };
+  };
+  const send = async (record: ReturnType<typeof sent>, by = asAnna) => {
+    const batch = by.batch();
+    setCopies(batch, 'formSubmissions', record);
+    await batch.commit();
+  };
+  const copies = (id: string) => [`formSubmissions/${id}`, `users/${anna.uid}/forms/${id}`].map((path) => business.documents.read(path)!);
+  return { business, anna, asAnna, asSam, publish, sent, send, copies };
+}
+const refused = { code: 'denied', message: /can’t be (changed|deleted)/ };
+
+test('the business says when it has got a form, and which one it is', async () => {
+  const { business, asAnna, asSam, anna, sent, send, copies } = await signing();
+  await using _ = business;
+  const { clock, documents } = business;
+  const [first, lastYear] = [clock.now(), new Date('2029-01-07')];
+  const stands = (id: string, expected: Data, what: string) => {
+    for (const copy of copies(id)) assert.partialDeepStrictEqual(copy, expected, what);
+  };
+  const dated = { submissionTime: lastYear, receivedAt: lastYear };
+  await send(sent('s', 'survey', 'none', dated));
+  stands('s', { submissionTime: lastYear, receivedAt: first, form: { id: 'survey', name: 'survey' } }, 'an old date, and another name');
+  clock.move({ days: 1 });
+  await send(sent('s', 'survey', 'none', { receivedAt: null }));
+  stands('s', { receivedAt: first }, 'sent once more after a lost answer, by an app of before');
+  await send(sent('s', 'survey', 'knee', dated));
+  stands('s', { submissionTime: clock.now(), receivedAt: clock.now(), form: { name: 'survey' } }, 'other answers');
+
+  const own = asAnna.collection(`users/${anna.uid}/forms`);
+  for (const [id, formId] of Object.entries({ unknown: 'nowhere', saved: 'waiver' })) {
+    await own.doc(id).set(sent(id, formId, 'none', { submitted: formId !== 'waiver' }));
+    await assert.rejects(own.doc(id).set(sent(id, formId, 'knee', { submitted: false })), refused, id);
+  }
+
+  await send(sent('till', 'waiver', 'none'), asSam);
+  stands('till', { receivedAt: clock.now() }, 'staff send it for her');
+  await documents.write([
+    { type: 'set', path: 'formSubmissionArchive/old', data: { ...sent('old', 'waiver', 'none', dated), receivedAt: null } },
+  ]);
+  await restoreCopies(asSam, 'formSubmissions', { id: 'old', uid: anna.uid });
+  assert.partialDeepStrictEqual(copies('old')[0], { submissionTime: lastYear, receivedAt: null }, 'from before that was noted');
+});
+
+test('what was sent before a form was closed to changes stays closed when staff open it again, or merge it', async () => {
+  const { business, asAnna, asSam, anna, publish, sent, send, copies } = await signing();
+  await using _ = business;
+  const { documents } = business;
+  for (const id of ['s', 'archived']) await send(sent(id, 'survey', 'none'));
+  await archiveCopies(asSam, 'formSubmissions', { id: 'archived', uid: anna.uid });
+  await publish('survey', { showSubmissionEdit: false, showSubmissionDelete: false });
+  await runDueJobs(business);
+  await publish('survey', {});
+  await send(sent('new', 'survey', 'none'));
+  await send(sent('new', 'survey', 'knee'));
+  const stays = async () => {
+    for (const id of ['s', 'archived']) {
+      await assert.rejects(send(sent(id, 'survey', 'knee')), refused);
+      await assert.rejects(asAnna.doc(`users/${anna.uid}/forms/${id}`).delete(), refused);
+    }
+  };
+  await stays();
+  await publish('other', {});
+  await documents.write([
+    { type: 'delete', path: `${formsPath}/survey` },
+    { type: 'merge', path: `${formsPath}/other`, data: { mergedFrom: 'survey' } },
+  ]);
+  await runDueJobs(business);
+  assert.equal(copies('s')[0]!['formId'], 'other');
+  await stays();
+  assert.equal(documents.query({ collection: 'formSubmissionArchive', where: [], order: [] }).length, 1);
+});
+
+test('members delete what they have sent where the form allows it, and their account in any case', async () => {
+  const { business, asAnna, anna, publish, sent } = await signing();
+  await using _ = business;
+  const own = asAnna.collection(`users/${anna.uid}/forms`);
+  await publish('waiver', { noReview: true, showSubmissionDelete: false });
+  for (const id of ['waiver', 'survey']) await own.doc(id).set(sent(id, id, 'none'));
+  await own.doc('survey').delete();
+  await assert.rejects(own.doc('waiver').delete(), refused);
+  await business.accounts.delete(anna.uid);
+  await business.documents.settled();
+  assert.equal(business.documents.read(`users/${anna.uid}/forms/waiver`), null);
 });
 
 test('a daily form opens on the next day of its location', async () => {
@@ -221,5 +327,23 @@ test('who adds, sees, changes and deletes the records of entity forms depends on
         assert.equal(outcome, may, `${type}: ${who}, ${what}`);
       }
     }
+  }
+});
+
+test('nobody begins a record of a form that is closed to them, and theirs go on', async () => {
+  await using business = await testBusiness();
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  await business.documents.write([
+    { type: 'set', path: `${formsPath}/diary`, data: { ...newForm(), object: true, requiredGroups: ['gold'] } },
+  ]);
+  for (const scope of ['user', 'display']) {
+    const path = `users/${anna.uid}/custom/${scope}/diary`;
+    const write = (by: typeof anna, id: string) => business.connect(by).business.doc(`${path}/${id}`).set({ mood: 'good', index: 1 });
+    await write(sam, 'first');
+    await assert.rejects(write(anna, 'second'), { code: 'denied', message: /closed to you/ });
+    await write(anna, 'first');
+    await business.documents.write([{ type: 'set', path: `users/${anna.uid}/groups/gold`, data: { id: 'gold' } }]);
+    await write(anna, 'second');
+    await business.documents.write([{ type: 'delete', path: `users/${anna.uid}/groups/gold` }]);
   }
 });

@@ -2,27 +2,29 @@ import type { Data } from '#domain/documents';
 import { type FormRecord, type FormSubmissionSettings, formSettingsPath, formsPath } from '#domain/forms/form';
 import { opensAgain } from '#domain/forms/limits';
 import { firstStatus } from '#domain/status-steps';
+import { isOpenToGroups } from '#domain/visibility';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { groupsOf } from '../documents/groups-of.ts';
 import { refuse } from '../documents/guards.ts';
 import { locationOf, zoneOf } from '../locations/location-of.ts';
 import { keepSentFiles } from './sent-files.ts';
-import { judgeChange, keepArchived } from './signed.ts';
+import { judgeChange, judgeDeletion, keepSigned, receivedByStaff } from './signed.ts';
 
-/** Submissions of forms: the backend sets status, location and time. */
-export function addForms(business: Business): Promise<void> {
+/** Submissions of forms: the backend sets status, location and the time at which it has got them. */
+export async function addForms(business: Business) {
   const { clock, documents } = business;
   const correctSubmission = (write: Guarded, owner: Data = {}) => {
-    const { before, after, trusted, correct } = write;
+    const { before, after, caller, trusted, correct } = write;
     if (!after) return;
-    const kept = trusted ? {} : judgeChange(documents, write, before, after);
+    const kept = trusted ? { receivedAt: receivedByStaff(write, before, after) } : judgeChange(documents, write, before, after);
     if (!kept) return;
     const now = clock.now();
     const time: unknown = { ...after, ...kept }['submissionTime'];
     // Staff's queue is sorted by it.
     const submissionTime = time instanceof Date && time <= now ? time : now;
     const settled = { ...kept, location: locationOf(documents, { ...after, ...owner }), submissionTime, ...owner };
-    if (trusted && after['status']) return correct(settled);
+    if (trusted && (after['status'] || (before && !caller))) return correct(settled);
     const steps = (documents.read(formSettingsPath) as FormSubmissionSettings | null)?.formStatus;
     // the till is staff's
     const own = { archived: false, ...(after['mode'] && { mode: before?.['mode'] ?? null }) };
@@ -33,11 +35,19 @@ export function addForms(business: Business): Promise<void> {
   documents.guard('formSubmissions/{id}', (write) => correctSubmission(write, write.trusted ? {} : { submitted: true }));
   documents.guard('users/{uid}/forms/{id}', (write) => {
     const { before, after, trusted, params } = write;
+    if (before && !after && !trusted) judgeDeletion(documents, before);
     correctSubmission(write, { uid: params['uid'], ...(after && !before && !trusted && judgeNumber(documents, write)) });
   });
 
-  keepArchived(business);
-  return keepSentFiles(business);
+  // What somebody wrote in a form that is for others by now stays theirs, and goes on
+  documents.guard('users/{uid}/custom/{kind}/{form}/{id}', ({ params, before, trusted }) => {
+    const form = !before && !trusted && (find(documents, formsPath, params['form']) as FormRecord | null);
+    if (form && !isOpenToGroups(form, groupsOf(documents, params['uid']!)))
+      refuse('This form is closed to you. What you wrote in it stays.');
+  });
+
+  await keepSigned(business);
+  await keepSentFiles(business);
 }
 
 /** Members fill a form in as often as it allows. Gives what that goes by from now on. */

@@ -1,11 +1,17 @@
 import { copiesOf } from '#domain/copies';
 import { type Data, newId } from '#domain/documents';
-import { textOf } from '#domain/encoding';
+import { isMap, textOf } from '#domain/encoding';
 import { hasOtherAnswers } from '#domain/forms/received';
-import { type FormRecord, formsPath, mayCorrect } from '#domain/forms/form';
+import { type FormRecord, type LaterRight, formsPath, isSaved, laterRights, mayStill } from '#domain/forms/form';
 import type { Business, Documents, Guarded } from '../business.ts';
+import { changeDataOnce } from '../data-change.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
+
+const closing = 'what was sent before its form was closed';
+const day = 24 * 60 * 60 * 1000;
+
+const formOf = (documents: Documents, { formId }: Data) => find(documents, formsPath, formId) as FormRecord | null;
 
 /** What staff have received under this id, or its member has sent. What was only saved is nobody else's. */
 function sentBefore(documents: Documents, path: string, before: Data | null): Data | null {
@@ -17,16 +23,30 @@ function sentBefore(documents: Documents, path: string, before: Data | null): Da
   return before && before['submitted'] !== false ? before : (documents.read(business) ?? received);
 }
 
+/** Which form somebody has filled in, and what they may do with it later, is for the business to say: an app could name any. */
+function asForm(sent: unknown, { id = null, name = null, ...form }: Partial<FormRecord>): Data {
+  const rights = laterRights.map((right) => [right, form[right] !== false]);
+  return isMap(sent) ? { form: { ...sent, id, name, ...Object.fromEntries(rights) } } : {};
+}
+
 /**
  * A member changes what was sent only where its form allows that. Gives what goes by the record from then on, or null where it stays as it
  * was: the same was sent once more.
  */
 export function judgeChange(documents: Documents, { path, time, write }: Guarded, before: Data | null, after: Data): Data | null {
   const sent = sentBefore(documents, path, before);
-  if (!sent) return {};
+  if (!sent) {
+    const own = formOf(documents, after);
+    const isSent = !before && own && !isSaved(own);
+    return {
+      receivedAt: time,
+      ...(isSent && { submitted: true }),
+      ...asForm(after['form'], own ?? { ...after['form'], showSubmissionEdit: false }),
+    };
+  }
   const isChanged = hasOtherAnswers(sent, after);
-  const { formId, form, submissionTime } = sent;
-  if (!mayCorrect(find(documents, formsPath, formId) as FormRecord | null, form)) {
+  const { formId, form, submissionTime, receivedAt = null } = sent;
+  if (!mayStill('showSubmissionEdit', formOf(documents, sent), form)) {
     if (isChanged) refuse('This has been sent already, and can’t be changed. Please contact staff.');
     // What is archived doesn't come to staff once more, asked otherwise
     if (sent === before || path.startsWith('formSubmissions/')) {
@@ -34,16 +54,55 @@ export function judgeChange(documents: Documents, { path, time, write }: Guarded
       return null;
     }
   }
-  const sentAt = isChanged ? time : after['submissionTime'] > submissionTime ? after['submissionTime'] : submissionTime;
+  const its = { submitted: true, ...(formId && { formId }) };
+  if (isChanged) return { ...its, submissionTime: time, receivedAt: time, ...asForm(after['form'], form ?? after['form']) };
+  const sentAt = after['submissionTime'] > submissionTime ? after['submissionTime'] : submissionTime;
   // The same answer to another question would be another one
-  return { submitted: true, submissionTime: sentAt, ...(formId && { formId }), ...(!isChanged && form && { form }) };
+  return { ...its, submissionTime: sentAt, receivedAt, ...(form && { form }) };
 }
 
-/** A form that was corrected and archived again doesn't replace what was archived before. */
-export function keepArchived({ documents }: Pick<Business, 'documents'>) {
-  documents.guard('formSubmissionArchive/{id}', ({ before, after, write }) => {
-    if (!before || !after || textOf(before['form']) === textOf(after['form'])) return;
+/** The same for what staff write. What they bring back from the archive may be from before that was noted. */
+export function receivedByStaff({ caller, time }: Guarded, before: Data | null, after: Data): Date | null {
+  const known = after['receivedAt'] ?? before?.['receivedAt'] ?? null;
+  if (!caller) return known;
+  if (before) return hasOtherAnswers(before, after) ? time : known;
+  const filledIn: unknown = after['submissionTime'];
+  return known ?? (filledIn instanceof Date && time.getTime() - filledIn.getTime() > day ? null : time);
+}
+
+/** Of forms without review, theirs is the only copy. */
+export function judgeDeletion(documents: Documents, sent: Data) {
+  if (!mayStill('showSubmissionDelete', formOf(documents, sent), sent['form'])) refuse('This can’t be deleted. Please contact staff.');
+}
+
+/** What was sent stays as it was when its form is opened to changes later, or merged into one that is. */
+export async function keepSigned(business: Business) {
+  const { clock, documents, jobs } = business;
+
+  const close = (id: string, right: LaterRight) =>
+    jobs.schedule({ kind: closing, key: `${id} ${right}`, at: clock.now(), data: { id, right } });
+  jobs.handle(closing, async ({ id, right }) => {
+    for (const collection of ['forms', 'formSubmissions', 'formSubmissionArchive']) {
+      const where = [{ field: 'formId', op: '==' as const, value: id }];
+      for (const path of await documents.seek({ collection, group: collection === 'forms', where, order: [] })) {
+        const form: unknown = documents.read(path)?.['form'];
+        if (isMap(form) && form[right] !== false) await documents.write([{ type: 'update', path, changes: [[['form', right], false]] }]);
+      }
+    }
+  });
+  documents.guard(`${formsPath}/{id}`, ({ params, before, after }) => {
+    for (const right of laterRights) if (before?.[right] !== false && after?.[right] === false) void close(params['id']!, right);
+  });
+
+  // A form that was corrected and archived again doesn't replace what was archived before
+  documents.guard('formSubmissionArchive/{id}', ({ before, after, caller, write }) => {
+    if (!caller || !before || !after || textOf(before['form']) === textOf(after['form'])) return;
     const id = newId();
     write({ type: 'set', path: `formSubmissionArchive/${id}`, data: { ...before, id } });
+  });
+
+  await changeDataOnce(business, 'forms:closed to changes', async () => {
+    for (const path of await documents.seek({ collection: formsPath, where: [], order: [] }))
+      for (const right of laterRights) if (documents.read(path)?.[right] === false) await close(path.slice(formsPath.length + 1), right);
   });
 }

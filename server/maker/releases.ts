@@ -17,6 +17,11 @@ export const releases: Release[] = [
         announcementNotes:
           'What you have merged into another comes back by “Revert” in the history, with its bookings, subscriptions and points. Before you confirm, you read what stays behind.',
       },
+      {
+        name: 'What members have signed stays as it was',
+        announcementNotes:
+          'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
+      },
     ],
   },
   {

@@ -83,6 +83,10 @@ test('after a membership nobody begins anything in its notebook, but what was be
   await documents.write([{ type: 'delete', path: membership }]);
   await assert.rejects(write('second'), /closed to you/);
   await assert.rejects(remind('another'), /closed to you/);
+  const other = database.doc(`${notesPath(anna.uid)}/other`);
+  await other.set(newNote({ id: 'other', title: 'Elsewhere' }));
+  await assert.rejects(other.update({ collection: 'diary' }), /closed to you/);
+  await other.delete();
   await database.doc(`${notesPath(anna.uid)}/first`).update({ note: 'Slept well' });
   clock.move({ days: 1 });
   await runDueJobs(business);

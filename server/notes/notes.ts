@@ -23,9 +23,9 @@ export function addNotes({ documents }: Business) {
     if ([before, after].some((note) => note?.['addedBy'] === 'staff')) {
       if (!before) refuse('Only staff may write this.');
       if (!after || unmarked(before) !== unmarked(after)) refuse('Only staff may change what they have written.');
-    } else if (!before) {
-      refuseClosed(documents, params['uid']!, after?.['collection']);
-      refuseBeyondLimit(params['uid']!, after?.['collection']);
+    } else if (after && before?.['collection'] !== after['collection']) {
+      refuseClosed(documents, params['uid']!, after['collection']);
+      refuseBeyondLimit(params['uid']!, after['collection']);
     }
   });
 

@@ -3,14 +3,7 @@ import { Router } from '@angular/router';
 import type { ActionSheetButton } from '@ionic/angular';
 import { withHeldAnswers, withRecord } from '#domain/forms/answers';
 import { shownFields } from '#domain/forms/fields';
-import {
-  type FormObjectRecord,
-  type FormRecord,
-  type FormSubmissionRecord,
-  formsPath,
-  mayCorrect,
-  newSubmission,
-} from '#domain/forms/form';
+import { type FormObjectRecord, type FormRecord, type FormSubmissionRecord, formsPath, mayStill, newSubmission } from '#domain/forms/form';
 import { recordText } from '#domain/forms/records';
 import { isStaffs, objectsPath } from '#domain/forms/scopes';
 import { pageQuery } from '../../core/address';
@@ -137,7 +130,8 @@ export class FormSubmissionDetailPage {
   private readonly allowed = computed(() => {
     const form = this.form();
     const may = !!form && !this.query.get('display') && (!this.objectForm() || this.canEditObject());
-    return { edit: may && mayCorrect(this.formToday(), form), delete: may && form.showSubmissionDelete };
+    const today = this.formToday();
+    return { edit: may && mayStill('showSubmissionEdit', today, form), delete: may && mayStill('showSubmissionDelete', today, form) };
   });
   protected readonly showEdit = computed(() => this.allowed().edit || this.allowed().delete);
 

@@ -17,6 +17,7 @@ import { statusFlow } from '../../statuses/status-flow';
 import { FormDataComponent } from '../answering/form-data.component';
 import { FormService } from '../form.service';
 
+const minute = 60_000;
 const help: Help = { paragraphs: [], lessons: 'forms' };
 
 /** What a member has handed in, with all answers, and where it goes from here. */
@@ -32,7 +33,12 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
       }
       @if (record(); as record) {
         <h2>{{ asTitle(form().name) }}</h2>
-        <p>{{ date(record.submissionTime) }}</p>
+        <p>
+          {{ date(record.submissionTime) }}
+          @if (cameLater()) {
+            <br />Received {{ date(record.receivedAt) }}
+          }
+        </p>
         @for (item of form().items; track $index) {
           <app-form-data [form]="form()" [itemId]="item.id" />
         }
@@ -89,6 +95,11 @@ export class FormSubmissionDetailPage {
       form,
       this.forms.forms().find(({ id }) => id === formId),
     );
+  });
+  /** A guest's waits for their account, and a device can have any date. */
+  protected readonly cameLater = computed(() => {
+    const { submissionTime, receivedAt } = this.record() ?? {};
+    return !!receivedAt && receivedAt.getTime() - (submissionTime?.getTime() ?? 0) > minute;
   });
   protected readonly next = computed(() => this.record() && this.flow.next(this.record()!));
 
