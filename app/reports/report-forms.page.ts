@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import type { FormSubmissionRecord } from '#domain/forms/form';
+import { type FormSubmissionRecord, cameLater } from '#domain/forms/form';
 import { dateWriter } from '../core/dates';
 import { copyAddress } from '../core/live-copy';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -32,7 +32,7 @@ import { report } from './report';
               [line]="joined(one.form?.name, one.status)"
               (press)="open(one)"
             >
-              <p>{{ date(one.submissionTime) }}</p>
+              <p>{{ cameLater(one) ? 'Received ' + date(one.receivedAt) : date(one.submissionTime) }}</p>
             </app-list-row>
           </ng-template>
         </app-rows-in-view>
@@ -43,6 +43,7 @@ import { report } from './report';
   `,
 })
 export class ReportFormsPage {
+  protected readonly cameLater = cameLater;
   protected readonly date = dateWriter();
   private readonly router = inject(Router);
   protected readonly report = report({ forms: { collection: 'formSubmissionArchive', date: 'submissionTime', follow: true } });

@@ -237,6 +237,12 @@ export const newSubmission = () => ({
 /** `mode` is `posMode` where staff have filled it in at the till. */
 export type FormSubmissionRecord = ReturnType<typeof newSubmission> & { mode?: string };
 
+const minute = 60_000;
+
+/** A guest's form waits for their account, and a device can say any date. */
+export const cameLater = ({ submissionTime, receivedAt }: Pick<FormSubmissionRecord, 'submissionTime' | 'receivedAt'>): boolean =>
+  !!receivedAt && receivedAt.getTime() - (submissionTime?.getTime() ?? 0) > minute;
+
 /** What a form may allow its members to do with what they have sent. */
 export const laterRights = ['showSubmissionEdit', 'showSubmissionDelete'] as const;
 export type LaterRight = (typeof laterRights)[number];

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { copiesOf } from '#domain/copies';
 import { withElementIds } from '#domain/element-ids';
+import { formsPath, newForm } from '#domain/forms/form';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { newStatusStep, type Stepped, stepLists } from '#domain/status-steps';
@@ -134,7 +135,8 @@ test('who works at a location and has switched it on hears of what is new there'
   await business.documents.write([{ type: 'delete', path: `users/${left.uid}/groups/staff` }]);
 
   const asAnna = business.connect(anna).business;
-  const submission = { uid: anna.uid, location: 'city', status: 'new', name: 'Anna Bell', form: { name: 'Waiver' } };
+  const submission = { uid: anna.uid, location: 'city', status: 'new', name: 'Anna Bell', formId: 'waiver', form: {} };
+  await business.documents.write([{ type: 'set', path: `${formsPath}/waiver`, data: { ...newForm(), name: 'Waiver' } }]);
   await asAnna.doc('formSubmissions/a').set(submission);
   assert.deepEqual(await sent(), [[sam.email, 'Waiver – Anna Bell']]);
   await asAnna.doc('formSubmissions/a').update({ name: 'Anna' });

@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { cameLater } from '#domain/forms/form';
 import { receivedForm } from '#domain/forms/received';
 import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../core/analytics.service';
@@ -17,7 +18,6 @@ import { statusFlow } from '../../statuses/status-flow';
 import { FormDataComponent } from '../answering/form-data.component';
 import { FormService } from '../form.service';
 
-const minute = 60_000;
 const help: Help = { paragraphs: [], lessons: 'forms' };
 
 /** What a member has handed in, with all answers, and where it goes from here. */
@@ -35,7 +35,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
         <h2>{{ asTitle(form().name) }}</h2>
         <p>
           {{ date(record.submissionTime) }}
-          @if (cameLater()) {
+          @if (cameLater(record)) {
             <br />Received {{ date(record.receivedAt) }}
           }
         </p>
@@ -81,6 +81,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
 })
 export class FormSubmissionDetailPage {
   protected readonly asTitle = asTitle;
+  protected readonly cameLater = cameLater;
   protected readonly date = dateWriter();
   private readonly feedback = inject(UiFeedbackService);
   private readonly forms = inject(FormService);
@@ -95,11 +96,6 @@ export class FormSubmissionDetailPage {
       form,
       this.forms.forms().find(({ id }) => id === formId),
     );
-  });
-  /** A guest's waits for their account, and a device can have any date. */
-  protected readonly cameLater = computed(() => {
-    const { submissionTime, receivedAt } = this.record() ?? {};
-    return !!receivedAt && receivedAt.getTime() - (submissionTime?.getTime() ?? 0) > minute;
   });
   protected readonly next = computed(() => this.record() && this.flow.next(this.record()!));
 
