@@ -206,21 +206,19 @@ test('the business says when it has got a form, and which one it is', async () =
 });
 
 test('what was sent before a form was closed to changes stays closed when staff open it again, or merge it', async () => {
-  const { business, asAnna, asSam, anna, publish, sent, send, copies } = await signing();
+  const { business, asSam, anna, publish, sent, send, copies } = await signing();
   await using _ = business;
   const { documents } = business;
   for (const id of ['s', 'archived']) await send(sent(id, 'survey', 'none'));
   await archiveCopies(asSam, 'formSubmissions', { id: 'archived', uid: anna.uid });
-  await publish('survey', { showSubmissionEdit: false, showSubmissionDelete: false });
+  await publish('survey', { showSubmissionEdit: false });
+  await documents.settled();
   await runDueJobs(business);
   await publish('survey', {});
   await send(sent('new', 'survey', 'none'));
   await send(sent('new', 'survey', 'knee'));
   const stays = async () => {
-    for (const id of ['s', 'archived']) {
-      await assert.rejects(send(sent(id, 'survey', 'knee')), refused);
-      await assert.rejects(asAnna.doc(`users/${anna.uid}/forms/${id}`).delete(), refused);
-    }
+    for (const id of ['s', 'archived']) await assert.rejects(send(sent(id, 'survey', 'knee')), refused);
   };
   await stays();
   await publish('other', {});
@@ -234,17 +232,33 @@ test('what was sent before a form was closed to changes stays closed when staff 
   assert.equal(documents.query({ collection: 'formSubmissionArchive', where: [], order: [] }).length, 1);
 });
 
-test('members delete what they have sent where the form allows it, and their account in any case', async () => {
-  const { business, asAnna, anna, publish, sent } = await signing();
+test('what somebody has signed stays with the business, whoever deletes it', async () => {
+  const { business, asAnna, asSam, anna, publish, sent } = await signing();
   await using _ = business;
+  const { accounts, documents, files } = business;
   const own = asAnna.collection(`users/${anna.uid}/forms`);
-  await publish('waiver', { noReview: true, showSubmissionDelete: false });
-  for (const id of ['waiver', 'survey']) await own.doc(id).set(sent(id, id, 'none'));
-  await own.doc('survey').delete();
-  await assert.rejects(own.doc('waiver').delete(), refused);
-  await business.accounts.delete(anna.uid);
-  await business.documents.settled();
-  assert.equal(business.documents.read(`users/${anna.uid}/forms/waiver`), null);
+  const kept = (id: string) => documents.read(`formSubmissionArchive/${id}`);
+  await publish('waiver', { noReview: true, showSubmissionEdit: false });
+  await publish('locked', { noReview: true, showSubmissionDelete: false });
+
+  const folder = `users/${anna.uid}/media`;
+  const signature = await files.save({ path: `${folder}/signature.png`, type: 'image/png', bytes: new Uint8Array([1]) });
+  const ids = { waiver: 'waiver', lastly: 'waiver', staffs: 'waiver', survey: 'survey', locked: 'locked' };
+  for (const [id, formId] of Object.entries(ids)) await own.doc(id).set(sent(id, formId, id === 'waiver' ? signature.url : 'none'));
+  await documents.settled();
+  await files.deleteUnder(folder);
+
+  await assert.rejects(own.doc('locked').delete(), refused);
+  for (const id of ['waiver', 'survey']) await own.doc(id).delete();
+  await asSam.doc(`users/${anna.uid}/forms/staffs`).delete();
+  assert.partialDeepStrictEqual(kept('waiver'), { formId: 'waiver', archived: true, form: { items: [{ value: signature.url }] } });
+  assert.equal((await business.http.inject(new URL(signature.url).pathname)).statusCode, 200, 'her signature');
+  await assert.rejects(own.doc('waiver').set(sent('waiver', 'waiver', 'knee')), refused, 'sent anew under its name');
+
+  await accounts.delete(anna.uid);
+  await documents.settled();
+  assert.equal(documents.read(`users/${anna.uid}/forms/locked`), null);
+  assert.deepEqual(Object.keys(ids).filter(kept), ['waiver', 'lastly']);
 });
 
 test('a daily form opens on the next day of its location', async () => {
@@ -330,20 +344,26 @@ test('who adds, sees, changes and deletes the records of entity forms depends on
   }
 });
 
-test('nobody begins a record of a form that is closed to them, and theirs go on', async () => {
+test('nobody begins a record of a form that is closed to them, or a second one of a form with one each, and theirs go on', async () => {
   await using business = await testBusiness();
   const [anna, sam] = [await business.member(), await business.member('staff')];
+  const diary = { ...newForm(), object: true, requiredGroups: ['gold'] };
   await business.documents.write([
-    { type: 'set', path: `${formsPath}/diary`, data: { ...newForm(), object: true, requiredGroups: ['gold'] } },
+    { type: 'set', path: `${formsPath}/diary`, data: diary },
+    { type: 'set', path: `${formsPath}/motto`, data: { ...newForm(), object: true, object_limit: 1 } },
   ]);
+  const denied = (message: RegExp) => ({ code: 'denied', message });
   for (const scope of ['user', 'display']) {
-    const path = `users/${anna.uid}/custom/${scope}/diary`;
-    const write = (by: typeof anna, id: string) => business.connect(by).business.doc(`${path}/${id}`).set({ mood: 'good', index: 1 });
-    await write(sam, 'first');
-    await assert.rejects(write(anna, 'second'), { code: 'denied', message: /closed to you/ });
-    await write(anna, 'first');
+    const write = (by: typeof anna, form: string, id: string) =>
+      business.connect(by).business.doc(`users/${anna.uid}/custom/${scope}/${form}/${id}`).set({ mood: 'good', index: 1 });
+    await write(sam, 'diary', 'first');
+    await assert.rejects(write(anna, 'diary', 'second'), denied(/closed to you/));
+    await write(anna, 'diary', 'first');
     await business.documents.write([{ type: 'set', path: `users/${anna.uid}/groups/gold`, data: { id: 'gold' } }]);
-    await write(anna, 'second');
+    await write(anna, 'diary', 'second');
     await business.documents.write([{ type: 'delete', path: `users/${anna.uid}/groups/gold` }]);
+
+    for (const _ of ['once', 'again']) await write(anna, 'motto', 'first');
+    await assert.rejects(write(anna, 'motto', 'second'), denied(/already/));
   }
 });

@@ -35,15 +35,19 @@ export async function addForms(business: Business) {
   documents.guard('formSubmissions/{id}', (write) => correctSubmission(write, write.trusted ? {} : { submitted: true }));
   documents.guard('users/{uid}/forms/{id}', (write) => {
     const { before, after, trusted, params } = write;
-    if (before && !after && !trusted) judgeDeletion(documents, before);
-    correctSubmission(write, { uid: params['uid'], ...(after && !before && !trusted && judgeNumber(documents, write)) });
+    if (!after) return judgeDeletion(documents, write);
+    correctSubmission(write, { uid: params['uid'], ...(!before && !trusted && judgeNumber(documents, write)) });
   });
 
   // What somebody wrote in a form that is for others by now stays theirs, and goes on
-  documents.guard('users/{uid}/custom/{kind}/{form}/{id}', ({ params, before, trusted }) => {
-    const form = !before && !trusted && (find(documents, formsPath, params['form']) as FormRecord | null);
-    if (form && !isOpenToGroups(form, groupsOf(documents, params['uid']!)))
-      refuse('This form is closed to you. What you wrote in it stays.');
+  documents.guard('users/{uid}/custom/{kind}/{form}/{id}', ({ params: { uid, kind, form: id }, before, trusted }) => {
+    const form = !before && !trusted && (find(documents, formsPath, id) as FormRecord | null);
+    if (!form) return;
+    if (!isOpenToGroups(form, groupsOf(documents, uid!))) refuse('This form is closed to you. What you wrote in it stays.');
+    if (form.object_limit !== 1) return;
+    const kept = documents.query({ collection: `users/${uid}/custom/${kind}/${id}`, where: [], order: [], limit: 2 });
+    // It would hide the first
+    if (kept.length > 1) refuse('You have filled this in already. Please change that one.');
   });
 
   await keepSigned(business);

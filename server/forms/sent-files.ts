@@ -2,6 +2,7 @@ import type { Data } from '#domain/documents';
 import { encode } from '#domain/encoding';
 import type { Business } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
+import { isSigned } from './signed.ts';
 
 const earlier = 'files of forms that were sent before';
 const addresses = /https?:\/\/[^/"]+\/files\/[\w-]+/g;
@@ -21,10 +22,21 @@ export async function keepSentFiles(business: Business) {
     ({ after }) => keep(after),
     ({ before, after }) => filesIn(after).join() !== filesIn(before).join(),
   );
+  // Without review there is no other copy
+  documents.react(
+    'files of signed forms',
+    'users/{uid}/forms/{id}',
+    ({ after }) => keep(after),
+    ({ before, after }) => isSigned(after) && !isSigned(before),
+  );
 
   jobs.handle(earlier, async () => {
     for (const collection of ['formSubmissions', 'formSubmissionArchive'])
       for (const path of await documents.seek({ collection, where: [], order: [] })) await keep(documents.read(path));
+    for (const path of await documents.seek({ collection: 'forms', group: true, where: [], order: [] })) {
+      const own = documents.read(path);
+      if (isSigned(own)) await keep(own);
+    }
   });
-  await changeDataOnce(business, 'forms:sent files', () => jobs.schedule({ kind: earlier, key: '', at: clock.now() }));
+  await changeDataOnce(business, 'forms:signed files', () => jobs.schedule({ kind: earlier, key: '', at: clock.now() }));
 }

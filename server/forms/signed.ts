@@ -2,7 +2,7 @@ import { copiesOf } from '#domain/copies';
 import { type Data, newId } from '#domain/documents';
 import { isMap, textOf } from '#domain/encoding';
 import { hasOtherAnswers } from '#domain/forms/received';
-import { type FormRecord, type LaterRight, formsPath, isSaved, laterRights, mayStill } from '#domain/forms/form';
+import { type FormRecord, formsPath, isSaved, laterRights, mayStill } from '#domain/forms/form';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
 import { find } from '../documents/find.ts';
@@ -70,29 +70,44 @@ export function receivedByStaff({ caller, time }: Guarded, before: Data | null, 
   return known ?? (filledIn instanceof Date && time.getTime() - filledIn.getTime() > day ? null : time);
 }
 
-/** Of forms without review, theirs is the only copy. */
-export function judgeDeletion(documents: Documents, sent: Data) {
-  if (!mayStill('showSubmissionDelete', formOf(documents, sent), sent['form'])) refuse('This can’t be deleted. Please contact staff.');
+/** What was sent, and can't be changed by its member, as a waiver. */
+export const isSigned = (record: Data | null): boolean =>
+  !!record && record['submitted'] !== false && isMap(record['form']) && !mayStill('showSubmissionEdit', null, record['form']);
+
+/** Members delete their copy where its form allows that. What they have signed stays with the business, also where nobody reviews it. */
+export function judgeDeletion(documents: Documents, { params, before, caller, trusted, write }: Guarded) {
+  const sent = before!;
+  if (!trusted && !mayStill('showSubmissionDelete', formOf(documents, sent), sent['form']))
+    refuse('This can’t be deleted. Please contact staff.');
+  // Staff know what they delete
+  if (!isSigned(sent) || (trusted && caller)) return;
+  const { business, archive } = copiesOf('formSubmissions', { id: params['id']! });
+  if (documents.read(business) || documents.read(archive!)) return;
+  write({ type: 'set', path: archive!, data: { ...sent, id: params['id'], archived: true, profileImage: null } });
 }
 
 /** What was sent stays as it was when its form is opened to changes later, or merged into one that is. */
 export async function keepSigned(business: Business) {
   const { clock, documents, jobs } = business;
 
-  const close = (id: string, right: LaterRight) =>
-    jobs.schedule({ kind: closing, key: `${id} ${right}`, at: clock.now(), data: { id, right } });
-  jobs.handle(closing, async ({ id, right }) => {
+  const close = (id: string) => jobs.schedule({ kind: closing, key: id, at: clock.now(), data: { id } });
+  jobs.handle(closing, async ({ id }) => {
     for (const collection of ['forms', 'formSubmissions', 'formSubmissionArchive']) {
       const where = [{ field: 'formId', op: '==' as const, value: id }];
       for (const path of await documents.seek({ collection, group: collection === 'forms', where, order: [] })) {
         const form: unknown = documents.read(path)?.['form'];
-        if (isMap(form) && form[right] !== false) await documents.write([{ type: 'update', path, changes: [[['form', right], false]] }]);
+        if (isMap(form) && form['showSubmissionEdit'] !== false)
+          await documents.write([{ type: 'update', path, changes: [[['form', 'showSubmissionEdit'], false]] }]);
       }
     }
   });
-  documents.guard(`${formsPath}/{id}`, ({ params, before, after }) => {
-    for (const right of laterRights) if (before?.[right] !== false && after?.[right] === false) void close(params['id']!, right);
-  });
+  const isClosed = (form: Data | null) => form?.['showSubmissionEdit'] === false;
+  documents.react(
+    'forms closed to changes',
+    `${formsPath}/{id}`,
+    ({ params }) => close(params['id']!),
+    ({ before, after }) => isClosed(after) && !isClosed(before),
+  );
 
   // A form that was corrected and archived again doesn't replace what was archived before
   documents.guard('formSubmissionArchive/{id}', ({ before, after, caller, write }) => {
@@ -103,6 +118,6 @@ export async function keepSigned(business: Business) {
 
   await changeDataOnce(business, 'forms:closed to changes', async () => {
     for (const path of await documents.seek({ collection: formsPath, where: [], order: [] }))
-      for (const right of laterRights) if (documents.read(path)?.[right] === false) await close(path.slice(formsPath.length + 1), right);
+      if (isClosed(documents.read(path))) await close(path.slice(formsPath.length + 1));
   });
 }

@@ -92,7 +92,7 @@ export class UserFormsPage {
     id: submission.id,
     heading: asTitle(submission.form?.name),
     note: submission.status,
-    badges: [timeBadge(submission.submissionTime)],
+    badges: [timeBadge(submission.receivedAt ?? submission.submissionTime)],
     mark: { icon: 'checkmark', label: 'Filled in' },
     link: copyAddress('/form-review/form-submission-detail-staff', { id: submission.id!, uid: this.member.uid }),
     actions: [this.deletion(`users/${this.member.uid}/forms/${submission.id}`, 'start')],

@@ -102,12 +102,7 @@ export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>
       control: 'toggle',
       help: 'Replaces what was sent. Off for what people sign.',
     },
-    {
-      label: 'Allow Delete Submission',
-      key: 'showSubmissionDelete',
-      control: 'toggle',
-      help: 'Without review, theirs is the only copy.',
-    },
+    { label: 'Allow Delete Submission', key: 'showSubmissionDelete', control: 'toggle' },
     { label: 'Next Steps Title', key: 'nextStepsTitle', control: 'text', placeholder },
     { label: 'Next Steps Text', key: 'nextStepsText', control: 'textarea', placeholder },
     { label: 'Trigger Sequence Next On Submit', key: 'triggerSequenceNextOnSubmit', ...unused, control: 'toggle' },
