@@ -87,6 +87,7 @@ const functions = {
     'POST stripeExpressApp/createProspectCustomer',
     'POST stripeExpressApp/users/internationalPhones',
     'POST stripeExpressApp/retrieveSubordinateCustomer',
+    // These only say that they are closed
     'POST stripe/refund',
     'POST stripeExpressApp/charges/refund',
     'POST stripeExpressApp/charges/getUser/staff',

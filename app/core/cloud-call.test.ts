@@ -20,11 +20,11 @@ test('a page waits for a while only, and says that nobody knows yet where money 
   const wrongKey = JSON.stringify({ message: 'Card payments are not working.', raw: {} });
   const cases: [path: string, answer: [number, string] | null, status: number, message: RegExp][] = [
     ['stripe/methods/list', null, 0, /longer than usual/],
-    ['stripe/refund', null, 0, /Nobody knows yet/],
-    ['stripe/refund', [402, declined], 402, /declined/],
-    ['stripe/refund', [502, wrongKey], 502, /not working/],
-    ['stripe/refund', [502, silent], 502, /Nobody knows yet/],
-    ['stripe/refund', [502, '<h1>Bad gateway</h1>'], 502, /Nobody knows yet/],
+    ['stripeExpressApp/sales/refund', null, 0, /Nobody knows yet/],
+    ['stripeExpressApp/sales/refund', [402, declined], 402, /declined/],
+    ['stripeExpressApp/sales/refund', [502, wrongKey], 502, /not working/],
+    ['stripeExpressApp/sales/refund', [502, silent], 502, /Nobody knows yet/],
+    ['stripeExpressApp/sales/refund', [502, '<h1>Bad gateway</h1>'], 502, /Nobody knows yet/],
     ['stripe/methods/list', [502, silent], 502, /not working/],
   ];
   for (const [path, answer, status, message] of cases) {
@@ -36,6 +36,6 @@ test('a page waits for a while only, and says that nobody knows yet where money 
       return true;
     });
   }
-  answers['stripe/refund'] = [200, '{"id":"one"}'];
-  assert.deepEqual(await callFunction(base, 'stripe/refund', { method: 'POST' }), { id: 'one' });
+  answers['stripeExpressApp/sales/refund'] = [200, '{"id":"one"}'];
+  assert.deepEqual(await callFunction(base, 'stripeExpressApp/sales/refund', { method: 'POST' }), { id: 'one' });
 });

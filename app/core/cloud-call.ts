@@ -17,10 +17,8 @@ export interface ApiError {
 /** Functions that can't simply be called again: they move money, import or call off. */
 const deeds = [
   'stripe/subscribe',
-  'stripe/refund',
   'stripe/intents/payment/pos',
   'stripe/intents/payment/pos/return',
-  'stripeExpressApp/charges/refund',
   'stripeExpressApp/sales/refund',
   'stripeExpressApp/subscribe/edit',
   'stripeExpressApp/subscription/card',

@@ -83,7 +83,6 @@ export abstract class CloudOperations {
   /** `recordId` makes it idempotent. */
   subscribe = (uid: string, paymentMethodId: string, planId: string, what: SubscribedFor = {}) =>
     this.card<StripeSubscription & { openPayment?: OpenPayment | null }>('subscribe', { uid, paymentMethodId, planId, ...what });
-  refund = (paymentIntentId: string, amount: number) => this.card('refund', { paymentIntentId, amount });
   /**
    * Charges a saved card: once for a `bookingId`, which is paid by it, or for a `saleId` that is stored afterwards. With an `openPayment`,
    * its owner has to pay first.
@@ -100,7 +99,6 @@ export abstract class CloudOperations {
   getSubordinateCustomer = (uid: string) => this.post<StripeCustomer>('retrieveSubordinateCustomer/', { uid });
 
   // charges
-  refundCharge = (chargeId: string, refundAmount: number) => this.post('charges/refund', { chargeId, refundAmount });
   listCharges = (startingAfter?: string) => this.post<StripeList<StripeCharge>>('charges/getAll', { startingAfter });
   listChargesDateRestricted = (gte: number, lte: number, startingAfter?: string) =>
     this.post<StripeList<StripeCharge>>('charges/getAllBetween', { gte, lte, startingAfter });

@@ -128,7 +128,7 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     const refundedAmount = sum([record?.refundedAmount ?? 0, fromCents(cents + more.cents)]);
     return [
       ...(record ? changeCopies(documents, sale.kind, record, { refundedAmount }) : []),
-      ...refundNote(documents, payment ?? null, cents, true),
+      ...refundNote(documents, payment ?? null, cents),
       ...(record && by && cents
         ? [saleEntry(documents, sale.kind, record, { by, at: clock.now(), operation: 'refund' }, fromCents(cents))]
         : []),

@@ -2,17 +2,18 @@ import type { StripeCharge, StripeList } from '#domain/payments';
 import { isStaff } from '#domain/roles';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { CallError, type CloudFunction, type Documents } from '../business.ts';
-import { type Cards, checkAmount } from './cards.ts';
+import type { Cards } from './cards.ts';
 import { bookedFor, heldWith, paymentOf, sellerOf, sellerOfPlans, taxesIn, taxesOf, titleOf } from './invoice-taxes.ts';
 import type { ChargeFilter } from './provider.ts';
-import { refundNote } from './payment-ledger.ts';
 
-/** Lists charges and refunds them. */
+/** Apps of before gave money back here that no sale knew of. Theirs read the sentence in `raw`. */
+function refuseRefund() {
+  const message = 'Nothing has been refunded. Please close the app and open it again, then refund it on the page of the sale.';
+  throw new CallError(410, message, { raw: { message } });
+}
+
+/** Lists what was charged. */
 export function chargeFunctions(documents: Documents, { provider, person, customerOf }: Cards): CloudFunction[] {
-  const refund = async (which: { payment: string } | { charge: string }, amount: number) =>
-    documents.write(
-      refundNote(documents, await provider('payment' in which ? which.payment : which.charge).refund({ ...which, amount }), amount),
-    );
   const chargesOf = async (uid: unknown): Promise<StripeList<StripeCharge>> => {
     const customer = await customerOf(person(uid));
     return { data: customer ? await provider().chargesOf(customer.id) : [], has_more: false };
@@ -29,16 +30,7 @@ export function chargeFunctions(documents: Documents, { provider, person, custom
   });
 
   return [
-    {
-      path: 'stripe/refund',
-      who: 'staff',
-      run: ({ body }) => refund({ payment: idIn(body['paymentIntentId']) }, checkAmount(body['amount'])),
-    },
-    {
-      path: 'stripeExpressApp/charges/refund',
-      who: 'staff',
-      run: ({ body }) => refund({ charge: idIn(body['chargeId']) }, checkAmount(body['refundAmount'])),
-    },
+    ...['stripe/refund', 'stripeExpressApp/charges/refund'].map((path): CloudFunction => ({ path, who: 'staff', run: refuseRefund })),
     {
       path: 'stripeExpressApp/charges/getAll',
       who: 'manager',

@@ -83,7 +83,9 @@ test('the first real keys end the test mode, and signed events become payments, 
   );
 
   const before = asked.length;
-  await business.call('stripe/refund', { paymentIntentId: 'pi_local_test_1', amount: 100 }, sam);
+  const tried = { uid: anna.uid, price: 1, paid: true, paymentType: 'stripe', paymentIntentId: 'pi_local_test_1' };
+  await documents.write([put('orders/tried', tried)]);
+  await call('sales/refund', { kind: 'orders', id: 'tried', uid: anna.uid, amount: 100, refunded: 0 });
   assert.equal(asked.length, before, 'what was paid in test mode moves no money later');
 
   const [hook] = stripeHooks;

@@ -174,11 +174,11 @@ export function givePromised(documents: Reader, path: string, paymentId: unknown
  * Notes a refund by staff, so that the same money can't be used or refunded again. What they refund of a sale is no part of what was paid
  * too much, which goes back all the same.
  */
-export function refundNote(documents: Reader, paymentId: string | null, amount: number, isOfSale = false): Write[] {
+export function refundNote(documents: Reader, paymentId: string | null, amount: number): Write[] {
   const payment = paymentOf(documents, paymentId);
   if (!payment) return [];
   const less = increment(-amount);
-  const data = { amount: less, ...(isOfSale && payment.cost !== undefined && { cost: less }) };
+  const data = { amount: less, ...(payment.cost !== undefined && { cost: less }) };
   return [{ type: 'merge', path: pathOf(payment['id']), data }];
 }
 

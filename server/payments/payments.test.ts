@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
-import { testBusiness } from '../../tests/business.ts';
+import { put, testBusiness } from '../../tests/business.ts';
 import type { Person } from '../../tests/business.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
@@ -101,10 +101,18 @@ test('who runs the business charges a saved card, sees what was charged, and giv
   assert.equal((await api('charges/getAllBetween', { gte: now + 1, lte: now + 9 })).body.data.length, 0);
   assert.equal((await api('charges/getUser/staff', { uid: anna.uid })).body.data.length, 12, 'all of hers');
 
-  const refund = (amount: number) => business.call('stripe/refund', { paymentIntentId: first.id, amount }, staff);
-  assert.deepEqual([(await refund(999)).status, (await refund(1001)).status, (await refund(1000)).status], [200, 400, 200]);
-  const again = await api('charges/refund', { chargeId: rest.data[1].id, refundAmount: 1 });
-  assert.match(again.body.raw.message, /already been refunded/);
+  for (const [path, body] of [
+    ['stripe/refund', { paymentIntentId: first.id, amount: 1 }],
+    ['stripeExpressApp/charges/refund', { chargeId: rest.data[1].id, refundAmount: 1 }],
+  ] as const) {
+    const { status, body: answer } = await business.call(path, body, staff);
+    assert.equal(status, 410);
+    assert.match(answer.raw.message, /Nothing has been refunded. Please close the app and open it again/);
+  }
+  const sale = { uid: anna.uid, price: 19.99, paid: true, paymentType: 'stripe', paymentIntentId: first.id };
+  await business.documents.write([put('orders/mat', sale)]);
+  const refund = (amount: number, refunded: number) => api('sales/refund', { kind: 'orders', id: 'mat', uid: anna.uid, amount, refunded });
+  assert.deepEqual([(await refund(999, 0)).status, (await refund(1001, 9.99)).status, (await refund(1000, 9.99)).status], [200, 400, 200]);
   const [last] = (await api('charges/getAll', { startingAfter: rest.data[0].id })).body.data;
   assert.deepEqual([last.amount_refunded, last.refunded], [1999, true]);
 });

@@ -886,15 +886,6 @@ test('nobody gets more than they have paid for, in whatever order and form they 
       /has been archived/,
     ],
     [
-      'with what staff have given back',
-      async () => {
-        const record = await paid('refunded');
-        await business.call('stripe/refund', { paymentIntentId: record['paymentIntentId'], amount: 1 }, staff);
-        await send(['orders', record]).commit();
-      },
-      /more than what was paid/,
-    ],
-    [
       'money back for what staff have cancelled',
       async () => {
         const booking = await booked('off');
@@ -929,9 +920,9 @@ test('nobody gets more than they have paid for, in whatever order and form they 
 
   const half = await booked('half');
   await send(['bookings', half]).commit();
-  await business.call('stripe/refund', { paymentIntentId: half['paymentIntentId'], amount: 2000 }, staff);
+  await business.call('stripeExpressApp/sales/refund', { kind: 'bookings', id: 'half', uid, amount: 2000, refunded: 0 }, staff);
   await updateCopies(database, 'bookings', half, { status: 'cancelled', cancelledBy: 'user' });
-  assert.equal(documents.read('bookings/half')?.['refundedAmount'], 11.1, 'what is left of it');
+  assert.equal(documents.read('bookings/half')?.['refundedAmount'], 30, 'what staff have given back doesn’t go back again');
 });
 
 test('a payment that nothing comes of is back on the card within the hour', async () => {
