@@ -7,6 +7,7 @@ import {
   cancelRefund,
   changeProblem,
   copyForBooking,
+  costsToCancelFrom,
   isFreeToCancel,
   pointsNote,
   pointsPaid,
@@ -86,6 +87,27 @@ test('who waits gets back all that was paid by card, and is let in if that can b
     const name = JSON.stringify([terms, payment]);
     assert.equal(isFreeToCancel(waits, now), isFree, name);
     assert.equal(cancelRefund(waits), cents, name);
+  }
+});
+
+test('from when on giving up a booking costs its member something', () => {
+  const startTime = new Date('2030-01-08T09:00:00Z');
+  const atOnce = new Date(0);
+  const table: [terms: Partial<BookableRecord>, booking: Partial<BookingRecord>, from: Date | null][] = [
+    [{}, {}, startTime],
+    [{ userCantCancelWithinXDaysPrior: 2 }, {}, new Date('2030-01-06T09:00:00Z')],
+    [{ allowUserCancel: false }, {}, atOnce],
+    [{ autoRefundOnUserCancelPercentage: 90 }, {}, atOnce],
+    [{}, { redeemed: true }, atOnce],
+    [{ autoRedeem: true }, { redeemed: true }, startTime],
+    [{}, { startTime: null }, null],
+    // nobody has spent anything on it, whoever presses "Redeem?"
+    [{ allowUserCancel: false }, { bookableItem: { price: 0 } as BookableItem, redeemed: true }, startTime],
+  ];
+  for (const [terms, own, from] of table) {
+    const bookable = { allowUserCancel: true, autoRefundOnUserCancelPercentage: 100, ...terms } as BookableRecord;
+    const booking = { bookable, bookableItem: { price: 20 } as BookableItem, startTime, redeemed: false, paid: true, ...own };
+    assert.deepEqual(costsToCancelFrom(booking), from, JSON.stringify([terms, own]));
   }
 });
 

@@ -292,6 +292,21 @@ export function isFreeToCancel(booking: BookingRecord, now: Date): boolean {
   return !paid || !bookableItem.price || comesBack;
 }
 
+/**
+ * From when on a member can't give up a booking any more without losing what they have paid: at the latest when it begins. What was free
+ * costs nothing until then. Null while nobody knows.
+ */
+export function costsToCancelFrom(
+  booking: Pick<BookingRecord, 'bookable' | 'bookableItem' | 'startTime' | 'redeemed' | 'paid'>,
+): Date | null {
+  const { bookable, bookableItem, startTime, redeemed, paid } = booking;
+  const { allowUserCancel, autoRefundOnUserCancelPercentage: back, userCantCancelWithinXDaysPrior: days } = bookable ?? {};
+  const isBought = paid && !!bookableItem?.price;
+  if (isBought && (!allowUserCancel || (back ?? 0) < 100 || wasUsed(booking))) return new Date(0);
+  if (!startTime) return redeemed ? new Date(0) : null;
+  return isBought ? new Date(startTime.getTime() - (days ?? 0) * day) : startTime;
+}
+
 /** The reward program that pays for a booking. */
 export const claimedProgram = (booking: Pick<BookingRecord, 'claimableRewardProgram' | 'rewardClaimerActive'>): string | null =>
   [booking.claimableRewardProgram, booking.rewardClaimerActive?.rewardProgramId].find((id) => typeof id === 'string') ?? null;

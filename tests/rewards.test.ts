@@ -97,7 +97,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   const member = await business.signIn({ email: 'member2@example.com', password: 'secret' });
   await documents.write([{ type: 'merge', path: `users/${member.uid}`, data: { firstName: 'anna' } }]);
   for (const id of ['monday', 'friday']) {
-    await documents.write([put(`bookings/${id}`, { uid: member.uid, bookableId: 'yoga', status: 'confirmed' })]);
+    await documents.write([put(`bookings/${id}`, { uid: member.uid, bookableId: 'yoga', status: 'confirmed', startTime: new Date() })]);
     await business.call('stripeExpressApp/rewards/stored', { kind: 'bookings', id }, member);
     await anna.see(id === 'monday' ? /have 1 visit(?!s)/ : /have 2 visits/);
   }

@@ -22,6 +22,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
       },
+      {
+        name: 'Points for a class come with the class',
+        announcementNotes:
+          'Members get them once cancelling costs something, at the latest when the class begins. The segment that a class opens comes once it is paid. What was given before stays.',
+      },
     ],
   },
   {

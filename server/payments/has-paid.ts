@@ -5,7 +5,7 @@ import { paymentIn } from '#domain/refunds';
 import type { Documents } from '../business.ts';
 
 /** Whether a booking is paid on its member's word alone. What staff note as paid has a time of its own. */
-const isOnTheirWord = ({ mode, paymentIntentId, chargeId, paidAt, sentAt }: BookingRecord) =>
+export const isOnTheirWord = ({ mode, paymentIntentId, chargeId, paidAt, sentAt }: BookingRecord) =>
   mode === 'user' && !paymentIntentId && !chargeId && paidAt?.getTime() === sentAt?.getTime();
 
 /** Whether money has come in for a sale, and not all of it went back. */

@@ -1,3 +1,4 @@
+import { type BookingRecord, costsToCancelFrom } from '#domain/bookings';
 import { features } from '#domain/collections';
 import { posMode } from '#domain/pos';
 import { type Condition, type Data, arrayUnion } from '#domain/documents';
@@ -16,6 +17,7 @@ import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { zoneOf } from '../locations/location-of.ts';
 import { successorOf } from '../merging/successor.ts';
+import { isOnTheirWord } from '../payments/has-paid.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
 
@@ -24,6 +26,12 @@ export interface EarningAct extends Rewarded {
   times?: number;
   answers?: Answers;
   gives?: { programs: unknown; stamps: number }[];
+}
+
+/** From when on people are in the groups of a record, and from when on it earns. Null while nobody knows. */
+interface Due {
+  opens: Date | null;
+  earns: Date | null;
 }
 
 interface EarningKind {
@@ -38,10 +46,7 @@ interface EarningKind {
   waits?: {
     /** When it was made. What is older has earned before it comes back from the archive. */
     madeAt(record: Data): unknown;
-    /** Whether people are in its groups by now. */
-    opens(record: Data): boolean;
-    /** From when on it earns, null while nobody knows. What is there at once earns as soon as it opens. */
-    earnsFrom(record: Data): Date | null;
+    due(record: Data): Due;
   };
   /** Whether it earns anything beside what has earned before, by what `mark` has noted of that. */
   counts?(record: Data, earlier: (condition: Condition) => readonly Data[], now: Date, documents: Reader): boolean;
@@ -61,6 +66,8 @@ export const claimsIn = (lines: readonly Data[]) =>
   );
 
 const fromTheStart = new Date(0);
+const atOnce: Due = { opens: fromTheStart, earns: fromTheStart };
+const notYet: Due = { opens: null, earns: null };
 const hour = 60 * 60 * 1000;
 const day = 24 * hour;
 
@@ -100,8 +107,7 @@ export const earningKinds: Record<string, EarningKind> = {
     undone: cameBack,
     waits: {
       madeAt: ({ time }) => time,
-      opens: (order) => isThereAtOnce(order) || isSettled(order['paid'], order['price']),
-      earnsFrom: ({ paid, price }) => (isSettled(paid, price) ? fromTheStart : null),
+      due: (order) => (isThereAtOnce(order) || isSettled(order['paid'], order['price']) ? atOnce : notYet),
     },
     spent: ({ cart, claimsTaken }) => (claimsTaken ? claimsIn(mapsIn(cart)) : []),
     groups: ({ cart }, documents) =>
@@ -130,9 +136,15 @@ export const earningKinds: Record<string, EarningKind> = {
     undone: ({ status }) => status === 'cancelled',
     waits: {
       madeAt: ({ sentAt }) => sentAt,
-      opens: ({ status }) => status === 'confirmed',
-      earnsFrom: ({ status, paid, bookableItem, startTime }) =>
-        status !== 'confirmed' ? null : isSettled(paid, bookableItem?.price) ? fromTheStart : (startTime ?? null),
+      due(booking) {
+        const { status, paid, bookableItem, startTime = null } = booking as Partial<BookingRecord>;
+        if (status !== 'confirmed') return notYet;
+        if (isThereAtOnce(booking)) return atOnce;
+        const isPaid = paid && !isOnTheirWord(booking as BookingRecord);
+        if (!isSettled(isPaid, bookableItem?.price)) return { opens: startTime, earns: startTime };
+        // or else somebody buys with the points of twenty classes, and cancels them all
+        return { opens: fromTheStart, earns: costsToCancelFrom(booking as BookingRecord) };
+      },
     },
     groups: (booking, documents) => [bookableOf(documents, booking)?.['onBookAddToGroup']],
   },
@@ -168,7 +180,9 @@ export const earningKinds: Record<string, EarningKind> = {
 
   customerNotes: {
     path: (uid, id) => `users/${uid}/customerNotes/${id}`,
-    acts: ({ complete, collection }) => (complete ? [{ assetType: 'note collection', assetId: collection }] : []),
+    acts: ({ collection }) => [{ assetType: 'note collection', assetId: collection }],
+    // a blank one that is filled in and ticked again still earns
+    undone: ({ complete, title, note }) => !complete || ![title, note].some((text) => typeof text === 'string' && text.trim()),
   },
 
   sequenceCompletions: {
@@ -201,12 +215,7 @@ export const earningKinds: Record<string, EarningKind> = {
   },
 };
 
-/** Whether people are in the groups of a record by now. */
-export const isOpen = ({ undone, waits }: EarningKind, record: Data): boolean => !undone?.(record) && (!waits || waits.opens(record));
-
-/** From when on a record earns, null while nobody knows. */
-export const earnsFrom = (kind: EarningKind, record: Data): Date | null =>
-  !isOpen(kind, record) ? null : !kind.waits || isThereAtOnce(record) ? fromTheStart : kind.waits.earnsFrom(record);
+export const dueFrom = ({ undone, waits }: EarningKind, record: Data): Due => (undone?.(record) ? notYet : (waits?.due(record) ?? atOnce));
 
 /** What a record is worth. What staff sell at the till earns by rules alone. */
 export function actsOf({ acts }: EarningKind, record: Data, documents: Reader): EarningAct[] {

@@ -7,6 +7,14 @@ import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/r
 import { newSegment, segmentsPath } from '#domain/segments';
 import { put, testBusiness } from '../../tests/business.ts';
 
+const day = 24 * 60 * 60 * 1000;
+
+/** What somebody has once a job has given them so many stamps. */
+async function earned({ settled }: Awaited<ReturnType<typeof studio>>, stamps: number) {
+  for (let tries = 0; tries < 400 && (await settled())[0] !== stamps; tries++) await new Promise((done) => setTimeout(done, 5));
+  return settled();
+}
+
 /** A studio that sells a course and a class, each with stamps and a group. */
 async function studio() {
   const business = await testBusiness();
@@ -28,7 +36,7 @@ async function studio() {
     return settled();
   };
   const order = { uid, price: 50, paid: false, time: clock.now(), cart: [{ product: { id: 'course' }, quantity: 1 }] };
-  const startTime = new Date(clock.now().getTime() + 24 * 60 * 60 * 1000);
+  const startTime = new Date(clock.now().getTime() + day);
   const booking = { uid, bookableId: 'yoga', bookableItemId: 'monday', bookableItem: { price: 20 }, sentAt: clock.now(), startTime };
   return { ...business, clock, uid, set, settled, order, booking };
 }
@@ -98,28 +106,56 @@ test('an order opens and gives what was ordered, whatever staff make of the prod
   assert.deepEqual((await set('orders/archived', { paid: true })).slice(1), ['runners'], 'what comes back from the archive is as it was');
 });
 
-test('a booking opens its group once it is confirmed, and gives its stamps when it is paid or begins', async () => {
+test('a confirmed booking opens its group and gives its stamps when it is paid or begins', async () => {
   await using business = await studio();
-  const { clock, set, settled, booking } = business;
+  const { clock, set, booking } = business;
   assert.deepEqual(await set('bookings/a', { ...booking, status: 'request', paid: true }), [0]);
   assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [2, 'guests']);
   assert.deepEqual(await set('bookings/a', { status: 'cancelled' }), [0]);
   assert.deepEqual(await set('bookings/a', { status: 'confirmed' }), [2, 'guests'], 'staff take it up again');
+  assert.deepEqual(await set('bookings/a', { paid: false }), [0], 'staff pressed the wrong one');
 
-  assert.deepEqual(await set('bookings/b', { ...booking, status: 'confirmed' }), [2, 'guests']);
-  const later = new Date(booking.startTime.getTime() + 24 * 60 * 60 * 1000);
+  assert.deepEqual(await set('bookings/b', { ...booking, status: 'confirmed' }), [0]);
+  const later = new Date(booking.startTime.getTime() + day);
   await set('bookings/b', { startTime: later });
   clock.move({ hours: 25 });
-  assert.deepEqual(await settled(), [2, 'guests'], 'it has been moved');
+  assert.deepEqual(await earned(business, 2), [2, 'guests'], 'the other one has been moved');
   clock.move({ hours: 24 });
-  while ((await settled())[0] === 2) await new Promise((done) => setTimeout(done, 5));
-  assert.deepEqual(await settled(), [4, 'guests']);
+  assert.deepEqual(await earned(business, 4), [4, 'guests']);
   assert.deepEqual(await set('bookings/b', { paid: true }), [4, 'guests']);
 
   const bookable = business.documents.read(`${bookablesPath}/yoga`);
   assert.deepEqual(await set('bookings/c', { ...booking, bookable, startTime: null, status: 'confirmed' }), [4, 'guests']);
   await business.documents.write([{ type: 'delete', path: `${bookablesPath}/yoga` }]);
   assert.deepEqual(await set('bookings/c', { paid: true }), [6, 'guests'], 'staff have deleted the class meanwhile');
+});
+
+test('the points of a class wait until cancelling it costs something', async () => {
+  await using business = await studio();
+  const { clock, documents, set, settled, uid } = business;
+  const booking = { ...business.booking, startTime: new Date(clock.now().getTime() + 3 * day), status: 'confirmed', paid: true };
+  const terms = { allowUserCancel: true, autoRefundOnUserCancelPercentage: 100, userCantCancelWithinXDaysPrior: 2 };
+  assert.deepEqual(await set('bookings/card', { ...booking, bookable: terms }), [0, 'guests'], 'who has paid is in at once');
+  assert.deepEqual(await set('bookings/free', { ...booking, bookable: terms, bookableItem: { price: 0 } }), [0, 'guests']);
+  assert.deepEqual(await set('bookings/half', { ...booking, bookable: { ...terms, autoRefundOnUserCancelPercentage: 50 } }), [2, 'guests']);
+  const onTheirWord = { ...booking, mode: 'user', paymentMethod: 'cash', paidAt: booking.sentAt, bookable: {} };
+  assert.deepEqual(await set('bookings/word', onTheirWord), [2, 'guests'], 'nobody has seen the money yet');
+  await documents.write([{ type: 'delete', path: 'bookings/word' }]);
+  await set('bookings/gone', { ...booking, bookable: terms });
+  assert.deepEqual(await set('bookings/gone', { status: 'cancelled' }), [2, 'guests']);
+
+  const given = { time: null, awards: [{ programId: 'visits', stamps: 2 }], opened: null, groups: ['guests'] };
+  await documents.write([put(`users/${uid}/earned/bookings-before`, given)]);
+  await set('bookings/before', { ...booking, bookable: terms });
+  assert.deepEqual(await set('bookings/before', { redeemed: true }), [2, 'guests'], 'what an earlier version has given comes once');
+  assert.deepEqual(await set('bookings/before', { status: 'cancelled' }), [0, 'guests']);
+
+  clock.move({ hours: 23 });
+  assert.deepEqual(await settled(), [0, 'guests']);
+  clock.move({ hours: 2 });
+  assert.deepEqual(await earned(business, 2), [2, 'guests']);
+  clock.move({ hours: 48 });
+  assert.deepEqual(await earned(business, 4), [4, 'guests'], 'the free one begins');
 });
 
 test('who is put on the waiting list at the till earns with the place, by the rules for what was booked', async () => {
@@ -135,7 +171,7 @@ test('who is put on the waiting list at the till earns with the place, by the ru
 
 test('what staff sell at the till is there at once, until they say that it is not paid after all', async () => {
   await using business = await studio();
-  const { documents, clock, set, settled, order, booking, uid } = business;
+  const { documents, clock, set, order, booking, uid } = business;
   const rule = (earnerAssetType: 'product' | 'bookable', selectedAssetId: string) =>
     ({ ...newRule('earner'), earnerAssetType, selectedAssetId, earns: 2 }) as const;
   const program = { ...newRewardProgram(), rewardProgramAssetConfigs: [rule('product', 'course'), rule('bookable', 'yoga')] };
@@ -152,9 +188,9 @@ test('what staff sell at the till is there at once, until they say that it is no
 
   const came = { ...booking, mode: 'pos', status: 'confirmed', paid: true };
   assert.deepEqual(await set('bookings/a', came), [4, 'course', 'guests']);
-  assert.deepEqual(await set('bookings/a', notPaid.bookings), [2, 'course', 'guests']);
+  assert.deepEqual(await set('bookings/a', notPaid.bookings), [2, 'course']);
   clock.move({ hours: 25 });
-  while ((await settled())[0] === 2) await new Promise((done) => setTimeout(done, 5));
+  await earned(business, 4);
   assert.deepEqual(await set('bookings/a', { paid: true }), [4, 'course', 'guests'], 'once');
 });
 

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { type Copied, copiesOf } from '#domain/copies';
 import type { Condition, Data, Write } from '#domain/documents';
 import { lastSegment } from '#domain/paths';
@@ -7,7 +8,7 @@ import type { Business, Change, Documents } from '../business.ts';
 import { successorOf } from '../merging/successor.ts';
 import { joining, leaving } from '../segments/joining.ts';
 import { earnedPath, stillOpen } from '../segments/opened.ts';
-import { type EarningAct, actsOf, earningKinds, earnsFrom, isOpen } from './earning-records.ts';
+import { type EarningAct, actsOf, dueFrom, earningKinds } from './earning-records.ts';
 import { type Award, awarding, programsOf, sumsOf } from './stamps.ts';
 import { takenFrom, takenSince } from './taken.ts';
 
@@ -89,12 +90,13 @@ export function followEarnings(business: Business) {
   /** Stamps come once, however often the record is changed. `may` is asked before anything is given. Gives what there is to say about it. */
   async function give(uid: string, kindName: string, record: Data, may?: () => boolean, isAsked = true): Promise<RewardMessage[]> {
     const kind = earningKinds[kindName]!;
-    if (!isOpen(kind, record)) return [];
+    const due = dueFrom(kind, record);
+    const isDue = (from: Date | null) => !!from && from <= clock.now();
+    if (!isDue(due.opens)) return [];
     const { id, path, note } = noteOf(documents, uid, kindName, record);
     const stored = record[kind.renewed ?? ''];
     const time = stored instanceof Date ? stored.getTime() : null;
-    const from = earnsFrom(kind, record);
-    const earns = !!from && from <= clock.now();
+    const earns = isDue(due.earns);
     const acts = earns ? actsOf(kind, record, documents) : [];
     const hasEarned = note.time !== undefined;
     const hasOpened = [note.time, note.opened].includes(time);
@@ -134,18 +136,21 @@ export function followEarnings(business: Business) {
   const takeBack = (uid: string, kindName: string, record: Data, all: boolean) =>
     documents.write(takingBack(business, uid, kindName, record, all));
 
-  const begins = 'unpaid booking begins';
+  // As earlier versions have stored it
+  const becomesDue = 'unpaid booking begins';
   const find = (kindName: Copied, id: string) => {
     const { business: path, archive } = copiesOf(kindName, { id });
     return documents.read(path) ?? documents.read(archive!);
   };
   const follow = async (kindName: Copied, record: Data) => {
-    const from = earnsFrom(earningKinds[kindName]!, record);
     const id = record['id'];
-    if (from && from > clock.now()) await jobs.schedule({ kind: begins, key: id, at: from, data: { kindName, id } });
+    const { opens, earns } = dueFrom(earningKinds[kindName]!, record);
+    const now = clock.now();
+    const [at] = [opens, earns].filter((from) => from !== null && from > now);
+    if (at) await jobs.schedule({ kind: becomesDue, key: id, at, data: { kindName, id } });
     await give(record['uid'], kindName, record);
   };
-  jobs.handle(begins, async ({ kindName, id }) => {
+  jobs.handle(becomesDue, async ({ kindName, id }) => {
     const record = find(kindName, id);
     if (record && documents.read(`users/${record['uid']}`)) await follow(kindName, record);
   });
@@ -154,11 +159,14 @@ export function followEarnings(business: Business) {
     const kind = earningKinds[kindName]!;
     const { business: path, archive } = copiesOf(kindName, { id: '{id}' });
     for (const pattern of [path, archive!]) {
-      const stateOf = (record: Data) => [kind.undone!(record), isOpen(kind, record), earnsFrom(kind, record)?.getTime()];
+      const stateOf = (record: Data) => {
+        const { opens, earns } = dueFrom(kind, record);
+        return { undone: kind.undone!(record), opens: opens?.getTime(), earns: earns?.getTime() };
+      };
       const concerns = ({ before, after, time }: Change) => {
         if (!after) return false;
-        if (before) return stateOf(before).some((state, place) => state !== stateOf(after)[place]);
-        if (!isOpen(kind, after)) return false;
+        if (before) return !isDeepStrictEqual(stateOf(before), stateOf(after));
+        if (!dueFrom(kind, after).opens) return false;
         const madeAt = kind.waits!.madeAt(after);
         const isNew = madeAt instanceof Date && time.getTime() - madeAt.getTime() < freshFor;
         return pattern === path && isNew && after['mode'] !== posMode;
@@ -167,11 +175,16 @@ export function followEarnings(business: Business) {
         const uid: unknown = after?.['uid'];
         if (!after || typeof uid !== 'string' || !documents.read(`users/${uid}`)) return;
         if (!before) return follow(kindName, after);
-        const isUndone = !kind.undone!(before) && kind.undone!(after);
-        const [was, now] = [before, after].map((record) => ({ open: isOpen(kind, record), from: earnsFrom(kind, record)?.getTime() }));
-        if (isUndone || (was!.open && !now!.open)) await takeBack(uid, kindName, after, true);
-        else if (was!.from === 0 && now!.from !== 0) await takeBack(uid, kindName, after, false);
-        if (was!.open !== now!.open || was!.from !== now!.from) await follow(kindName, after);
+        const [was, now] = [stateOf(before), stateOf(after)];
+        const loses = (what: 'opens' | 'earns') => {
+          const [before, after] = [was[what], now[what]];
+          if (before === undefined || after === undefined) return before !== after && after === undefined;
+          // what is only moved stays given
+          return before === 0 && after > clock.now().getTime();
+        };
+        if ((!was.undone && now.undone) || loses('opens')) await takeBack(uid, kindName, after, true);
+        else if (loses('earns')) await takeBack(uid, kindName, after, false);
+        if (was.opens !== now.opens || was.earns !== now.earns) await follow(kindName, after);
       };
       documents.react(`what undone ${pattern} have earned`, pattern, settle, concerns);
     }

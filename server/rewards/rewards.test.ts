@@ -79,15 +79,15 @@ test('members get what their records are worth, once', async () => {
   const table: [kind: string, collection: string, record: Data, earned: number[]][] = [
     ['orders', 'orders', { uid: anna.uid, cart: [line, { ...line, rewardActive: 'visits' }, { ...line, quantity: -5 }] }, [20, 4]],
     ['orders', 'orders', { uid: anna.uid, cart: [{ ...line, discountActive: newDiscountCode() }] }, [20, 4]],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'monday' }, [1, 1]],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'trial' }, [1, 0]],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'gone', bookableItem: { rewardEarner: false } }, [1, 0]],
-    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', bookableItemId: 'monday', rewardProgramActive: true }, [0, 0]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', startTime: time, bookableItemId: 'monday' }, [1, 1]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', startTime: time, bookableItemId: 'trial' }, [1, 0]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', startTime: time, bookableItemId: 'gone', bookableItem: { rewardEarner: false } }, [1, 0]],
+    ['bookings', 'bookings', { uid: anna.uid, bookableId: 'yoga', status: 'confirmed', startTime: time, bookableItemId: 'monday', rewardProgramActive: true }, [0, 0]],
     ['forms', own('forms'), { ...answered(3), submissionTime: time }, [3, 6]],
     ['forms', own('forms'), { ...answered(null), submissionTime: time }, [0, 2]],
     ['forms', own('forms'), { ...answered('1e308'), submissionTime: time }, [0, 0]],
-    ['customerNotes', own('customerNotes'), { collection: 'diary', complete: true, completedAt: time }, [4, 0]],
-    ['customerNotes', own('customerNotes'), { collection: 'diary', complete: false }, [0, 0]],
+    ['customerNotes', own('customerNotes'), { collection: 'diary', note: 'Ran', complete: true, completedAt: time }, [4, 0]],
+    ['customerNotes', own('customerNotes'), { collection: 'diary', note: 'Ran', complete: false }, [0, 0]],
     [
       'sequenceCompletions',
       own('sequenceCompletions'),
@@ -107,7 +107,7 @@ test('members get what their records are worth, once', async () => {
   const [diary, before] = balances(anna) as [number, number];
   const again: [kind: string, change: (time: Date) => Data][] = [
     ['forms', (submissionTime) => ({ ...answered(1), submissionTime })],
-    ['customerNotes', (completedAt) => ({ collection: 'diary', complete: true, completedAt })],
+    ['customerNotes', (completedAt) => ({ collection: 'diary', title: 'Ran', complete: true, completedAt })],
   ];
   for (const [kind, change] of again) {
     for (const day of [1, 2, 3]) {

@@ -24,17 +24,25 @@ const sources: Record<RewardAssetType, CollectionFeature> = {
 };
 const forEverybody: RewardAssetType[] = ['bookable', 'product'];
 
-const amounts: Record<RuleType, readonly Row[]> = {
-  earner: [{ label: 'Earns', key: 'earns', control: 'number', placeholder: '...' }],
-  claimer: [
-    { label: 'Claim Cost', key: 'claimCost', control: 'number', placeholder: '...' },
-    { label: 'Claim Discount (%)', key: 'claimDiscount', control: 'number', placeholder: '...' },
-  ],
+/** How often something earns, where staff might expect something else. */
+const howOften: Partial<Record<RewardAssetType, string>> = {
+  content: 'Each press counts, so members decide what they get.',
+  'note collection': 'A note earns once, when it is ticked off and something is written in it.',
 };
+
+const amounts = (type: RuleType, about: RewardAssetType | null): readonly Row[] =>
+  type === 'earner'
+    ? [{ label: 'Earns', key: 'earns', control: 'number', placeholder: '...', help: howOften[about!] }]
+    : [
+        { label: 'Claim Cost', key: 'claimCost', control: 'number', placeholder: '...' },
+        { label: 'Claim Discount (%)', key: 'claimDiscount', control: 'number', placeholder: '...' },
+      ];
 
 const noPart = { selectedSubAssetId: null, selectedSubAssetName: null, formFeildMultiplerId: null };
 
 interface Offered {
+  /** What was chosen by now. */
+  about: RewardAssetType | null;
   types: Choices;
   assets: readonly Choice[] | null;
   parts: readonly Choice[];
@@ -45,7 +53,7 @@ const labelOf = (choices: readonly Choice[] | null, id: string | null) => choice
 const orNone = (choices: readonly Choice[], label: string) => [{ value: null, label }, ...choices];
 
 /** What a new rule is about, as far as there is anything to choose. */
-const ruleRows = (type: RuleType, { types, assets, parts, fields }: Offered): readonly Row[] => [
+const ruleRows = (type: RuleType, { about, types, assets, parts, fields }: Offered): readonly Row[] => [
   {
     label: 'Type',
     key: 'earnerAssetType',
@@ -81,7 +89,7 @@ const ruleRows = (type: RuleType, { types, assets, parts, fields }: Offered): re
     when: () => parts.length > 0,
     also: ({ selectedSubAssetId }) => ({ selectedSubAssetName: labelOf(parts, selectedSubAssetId) }),
   },
-  ...amounts[type].map((row) => ({ ...row, when: ({ selectedAssetId }: RewardAssetRule) => !!selectedAssetId })),
+  ...amounts(type, about).map((row) => ({ ...row, when: ({ selectedAssetId }: RewardAssetRule) => !!selectedAssetId })),
 ];
 
 function problem({ type, earns, claimCost, claimDiscount }: RewardAssetRule): string | null {
@@ -100,7 +108,7 @@ export const ruleKind = (
   fresh: () => ({ ...newRule(type), ...newElementId() }),
   title: (rule) => ruleText(rule, unit),
   problem: (rule) => problem(rule) ?? own?.(rule) ?? null,
-  rows: ruleRows(type, { types: [], assets: [], parts: [], fields: [] }),
+  rows: ruleRows(type, { about: null, types: [], assets: [], parts: [], fields: [] }),
   modal: () => Promise.resolve(CounterConfigCrudPopover),
 });
 
@@ -156,7 +164,7 @@ class CounterConfigCrudPopover {
   });
 
   protected readonly rows = computed((): readonly Row[] => {
-    const { type } = this.rule();
+    const { type, earnerAssetType: about } = this.rule();
     if (!this.element().isNew) {
       return [
         { label: 'Type', control: 'reading', text: ({ earnerAssetType }) => earnerAssetType },
@@ -173,11 +181,11 @@ class CounterConfigCrudPopover {
           text: () => 'Members decide what they get',
           when: (its) => !!its.formFeildMultiplerId,
         },
-        ...amounts[type],
+        ...amounts(type, about),
       ];
     }
     const words = [...forEverybody, ...(type === 'earner' && this.developer ? Object.keys(sources).slice(forEverybody.length) : [])];
     const types = words.map((value) => ({ value, label: value }));
-    return ruleRows(type, { types, assets: this.assets(), parts: this.parts(), fields: this.fields() });
+    return ruleRows(type, { about, types, assets: this.assets(), parts: this.parts(), fields: this.fields() });
   });
 }
