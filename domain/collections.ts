@@ -3,6 +3,7 @@ import type { DiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import type { RouteLink } from './menu.ts';
 import type { ListAddress, PageAddress } from './routes.ts';
+import { type SegmentRule, segmentsOf } from './visibility.ts';
 
 /** Records of one kind: where they are stored, where members see them, and what the library, segments and the link picker call them. */
 export interface CollectionKind {
@@ -341,6 +342,26 @@ export const kindsOf = ({ collections, items }: CollectionFeature) => [collectio
 
 /** Where members see one record. */
 export const addressOf = ({ route, subroute }: CollectionKind, id: string) => `${subroute ?? route}/${id}`;
+
+/**
+ * A record with the rule that people meet: without an "Only Show Segment" of its own it is for those whom its collection is for. `find` gives
+ * a collection by its id.
+ */
+export function asInCollection<T extends SegmentRule>(
+  { belongsTo }: CollectionFeature,
+  record: T,
+  find: (id: string) => SegmentRule | null | undefined,
+): T {
+  if (record.requiredGroups?.length) return record;
+  // pages can be in a publication instead
+  const { [belongsTo]: collection, publicationId } = record as Data;
+  const id: unknown = collection || publicationId;
+  const its = typeof id === 'string' && id ? find(id) : null;
+  const { requiredGroups, restrictedMessage, restrictedRoute } = its ? segmentsOf(its) : {};
+  if (!requiredGroups?.length) return record;
+  const said = record.restrictedMessage || record.restrictedRoute ? {} : { restrictedMessage, restrictedRoute };
+  return { ...record, requiredGroups, ...said };
+}
 
 /** For a new record, which comes last in its list. Those that staff have put in order have their places from 0 on. */
 export const lastPlace = () => Date.now();

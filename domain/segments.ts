@@ -4,7 +4,7 @@ import { type CollectionKind, features, kindsOf } from './collections.ts';
 import { type DiscountCode, newDiscountCode } from './discounts.ts';
 import { type Role, roleIds } from './roles.ts';
 import { shippingMethodsPath } from './shipping.ts';
-import { type VisibilityRule, openToAll } from './visibility.ts';
+import { type VisibilityRule, isOpenToGroups, openToAll } from './visibility.ts';
 
 export const segmentsPath = features.segments.items.path;
 
@@ -48,6 +48,20 @@ export const newSegment = (own: Partial<SegmentRecord> = {}): SegmentRecord => (
   userGroup: false,
   ...own,
 });
+
+/**
+ * Whether people in these groups can join a segment by themselves. Where it names itself in "Only Show Segment", its members alone see it
+ * in lists, and whoever has its link can join.
+ */
+export function isJoinable(
+  id: string,
+  { allowSelfAdd, requiredGroups, restrictedGroups }: Partial<SegmentRecord>,
+  groups: readonly string[],
+) {
+  const required = requiredGroups?.includes(id) ? [] : requiredGroups;
+  const others = groups.filter((one) => one !== id);
+  return !!allowSelfAdd && isOpenToGroups({ requiredGroups: required, restrictedGroups }, others, { allIsEveryone: true });
+}
 
 /** The roles stand beside the segments, in a collection of their own. */
 export const team = 'team';

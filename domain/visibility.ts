@@ -64,5 +64,15 @@ export function isOpenToGroups(
   return (!rule.requiredGroups?.length || rule.requiredGroups.some(isMember)) && !rule.restrictedGroups?.some(isMember);
 }
 
+/** "Only Show Segment" alone, with what others read. */
+export type SegmentRule = Pick<VisibilityRule, 'requiredGroups' | 'restrictedMessage' | 'restrictedRoute'>;
+
+/** Whom a collection is for, as far as what is in it takes that over. "all" keeps nobody out. */
+export const segmentsOf = ({ requiredGroups, restrictedMessage, restrictedRoute }: SegmentRule): SegmentRule => ({
+  requiredGroups: requiredGroups?.includes('all') ? [] : requiredGroups,
+  restrictedMessage,
+  restrictedRoute,
+});
+
 /** "all" is in no list of groups; it stands for everyone, signed in or not. */
 export const isInGroup = (id: string, groups: readonly string[]) => id === 'all' || groups.includes(id);

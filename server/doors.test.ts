@@ -7,7 +7,13 @@ import type { Data } from '#domain/documents';
 import type { Answer, Request } from '#domain/socket-protocol';
 import { newPermission, newRelator } from '#domain/relators';
 import { decode, encode } from '#domain/encoding';
+import { features } from '#domain/collections';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { newSequence } from '#domain/sequences';
+import { subscribablesPath } from '#domain/subscriptions';
 import { type Person, put, testBusiness } from '../tests/business.ts';
+import { openStudio } from '../tests/open-studio.ts';
+import { later } from '../tests/studio.ts';
 import { businessRows, makerRows } from './documents/access.ts';
 
 /*
@@ -448,7 +454,8 @@ test('who gets what pages hold', async () => {
     }
     const sold = await database.doc('content/sold').get();
     assert.deepEqual([sold!['heading'], sold!['restrictedMessage'], full(sold!)], ['Yoga', 'Buy it', open.includes('sold')], name);
-    assert.ok(full((await database.doc('content/within').get())!), `${name} opens a page without groups by its address`);
+    const within = await database.doc('content/within').get();
+    assert.equal(full(within!), open.includes('within'), `${name} opens a page without groups by its address`);
     const searched = await pages.where('ctas', 'array-contains', { route: '/film' }).get();
     assert.deepEqual(idsOf(searched), open, `${name} searches for what pages hold`);
     const guesses = [
@@ -480,6 +487,74 @@ test('who gets what pages hold', async () => {
   await shows(['all', 'free', 'sold', 'within'], ['sold']);
   stopList();
   stopPage();
+});
+
+/** What keeps people in the segment "gold" for themselves, and how others try it. Each is refused, or gives nothing. */
+const keptForGold: Record<string, (studio: Awaited<ReturnType<typeof openStudio>>, person: Person) => Promise<boolean>> = {
+  async 'a sequence in its collection'(business, person) {
+    const { business: database } = business.connect(person);
+    const found = [await database.doc('sequences/run').get(), ...(await database.collection('sequences').get())];
+    return found.every((one) => one!['intervals'].length > 0);
+  },
+  async 'a product in its collection'(business, person) {
+    const line = { product: { id: 'mat' }, quantity: 1, discountActive: null, rewardActive: null };
+    return isTaken(business.connect(person).business.collection(`users/${person.uid}/cart`).add(line), /not for sale/);
+  },
+  async 'a class in its collection'(business, person) {
+    return isTaken(business.store(person, business.booking(person, { startTime: later })), /can't be booked any more/);
+  },
+  async 'a plan in its collection'(business, { uid, ...person }) {
+    const asked = { uid, planId: 'monthly', paymentMethodId: 'none' };
+    return (await business.call('stripe/subscribe', asked, { uid, ...person })).status !== 403;
+  },
+  'a segment that it lets in by a press on a page in its collection': (business, person) =>
+    opens(business, person, 'pressed', { page: 'course', element: 'in', segment: 'pressers' }),
+  async 'a segment that it lets in after a sequence'(business, person) {
+    await business.documents.write([put(`users/${person.uid}/sequenceCompletions/one`, { sequenceId: 'run' })]);
+    return opens(business, person, 'stored', { kind: 'sequenceCompletions', id: 'one' });
+  },
+  async 'a segment that people join by themselves'(business, person) {
+    const path = `users/${person.uid}/groups/inner`;
+    return isTaken(business.connect(person).business.doc(path).set({ id: 'inner' }), /isn’t open to you/);
+  },
+};
+
+const isTaken = (attempt: Promise<unknown>, refusal: RegExp) =>
+  attempt.then(
+    () => true,
+    (error: Error) => {
+      assert.match(error.message, refusal);
+      return false;
+    },
+  );
+
+async function opens({ call, documents }: Awaited<ReturnType<typeof openStudio>>, person: Person, what: string, body: Data) {
+  const held = () => documents.paths({ collection: `users/${person.uid}/groups`, where: [], order: [] }).length;
+  const before = held();
+  await call(`stripeExpressApp/rewards/${what}`, body, person);
+  return held() > before;
+}
+
+test('who gets what is kept for a segment', async () => {
+  await using business = await openStudio();
+  const { change, documents } = business;
+  const [other, self] = [await business.member(), await business.member()];
+  const kinds = Object.values(features).map(({ collections }) => collections.path);
+  const segments = ['gold', 'pressers', 'runners'].map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id })));
+  await documents.write([
+    ...kinds.map((path) => put(`${path}/closed`, { requiredGroups: ['gold'] })),
+    ...segments,
+    put(`${segmentsPath}/inner`, newSegment({ allowSelfAdd: true, requiredGroups: ['gold'] })),
+    put('sequences/run', { ...newSequence(), groupId: 'closed', intervals: [{ name: 'Breathe' }], addToGroup: 'runners' }),
+    put('products/mat', { title: 'mat', basePrice: 20, price: 20, options: [], collection: 'closed' }),
+    put('content/course', { topicId: 'closed', ctas: [{ id: 'in', addToGroup: 'pressers' }] }),
+    put(`${subscribablesPath}/gym`, { title: 'Gym', groupId: 'closed', plans: [{ stripePlanId: 'monthly' }] }),
+    put(`users/${self.uid}/groups/gold`, {}),
+  ]);
+  await change('yoga', ['inappPayment', 'optional'], ['group', 'closed']);
+  for (const [what, attempt] of Object.entries(keptForGold)) {
+    assert.deepEqual([await attempt(business, other), await attempt(business, self)], [false, true], what);
+  }
 });
 
 test('no search tells whether a closed page holds anything', async () => {

@@ -16,6 +16,7 @@ import type { CtaElement } from '#domain/cta-element';
 import { acts, displayOf, gridColumns, lineLook, slidesPerView } from '#domain/cta-format';
 import { isMap } from '#domain/encoding';
 import { pressTarget } from '#domain/dynamic-elements';
+import { AuthService } from '../core/auth.service';
 import { TimerService } from '../core/timer.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { windowWidth } from '../core/window-width';
@@ -24,6 +25,7 @@ import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { CarouselComponent } from './carousel.component';
 import { CtaTileComponent } from './cta-tile.component';
 import { DynamicCtaHelpersService } from './dynamic-cta-helpers.service';
+import { GuestsPress } from './guests-press';
 import { PressDirective } from './press.directive';
 import { sectionElements } from './section-elements';
 import { SwipeDeckComponent } from './swipe-deck.component';
@@ -64,7 +66,9 @@ export class ContentCtaComponent {
   /** The address that was followed. */
   readonly engagementCtaClicked = output<string | null>();
 
+  private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly guests = inject(GuestsPress);
   private readonly helpers = inject(DynamicCtaHelpersService);
   private readonly rewards = inject(RewardProgramsService);
   private readonly router = inject(Router);
@@ -84,9 +88,14 @@ export class ContentCtaComponent {
 
   protected readonly readOn = () => this.section.turn('next');
 
-  /** Everything that a press does. Only paging and opening a browser are waited for, and before it is said, whether it let somebody in. */
+  /**
+   * Everything that a press does. Only paging and opening a browser are waited for, and before it is said, whether it let somebody in. Guests
+   * are let in once they have signed in.
+   */
   readonly pressCta = async (element: CtaElement): Promise<void> => {
-    const joined = this.rewards.earnByPress(this.content().id, element);
+    const page = this.content().id;
+    const isGuest = !this.auth.uid();
+    const joined = this.rewards.earnByPress(page, element);
     if (element.showCompleteOnCtaClicked) this.engagementCompleted.emit(true);
     if (element.triggerSequenceNextOnCtaClick && this.timer.subjectTimer()) this.timer.triggerNext.set(true);
 
@@ -95,10 +104,15 @@ export class ContentCtaComponent {
     else if (element.dynamicExport) this.exportRecords();
     else await this.follow(element);
 
-    if (element.alertMessage && (!element.addToGroup || (await joined))) {
-      await this.feedback.presentAlert(element.showCompleteOnCtaClicked ? 'Complete' : 'Done', element.alertMessage, '');
-    }
+    if (element.addToGroup && isGuest) {
+      void this.guests.askToSignIn('Sign in to join', () => this.tell(element, this.rewards.earnByPress(page, element, true)));
+    } else await this.tell(element, joined);
   };
+
+  private async tell({ addToGroup, alertMessage, showCompleteOnCtaClicked }: CtaElement, joined: Promise<boolean>): Promise<void> {
+    if (!alertMessage || (addToGroup && !(await joined))) return;
+    await this.feedback.presentAlert(showCompleteOnCtaClicked ? 'Complete' : 'Done', alertMessage, '');
+  }
 
   protected press(element: CtaElement): void {
     this.pressCta(element).catch((error: unknown) => console.error(error));

@@ -134,8 +134,9 @@ export abstract class CloudOperations {
 
   // stamps
   earnForStored = (kind: string, id: string, uid: string) => this.post<{ messages: RewardMessage[] }>('rewards/stored', { kind, id, uid });
-  earnForPress = (page: string, element: string | null, segment: string | null = null) =>
-    this.post<{ messages: RewardMessage[] }>('rewards/pressed', { page, element, segment });
+  /** `isIn` says whether it has let somebody into the segment. */
+  earnForPress = (page: string, element: string | null, segment: string | null = null, asGuest = false) =>
+    this.post<{ messages: RewardMessage[]; isIn: boolean }>('rewards/pressed', { page, element, segment, asGuest });
   /** With a message staff find it in the member's log. What is tried again with the same `id` counts once. */
   addStamps = (uid: string, programs: readonly string[], stamps: number, message?: string, id?: string) =>
     this.post<{ isRepeated: boolean }>('rewards/add', { uid, programs, stamps, message, id });

@@ -58,15 +58,19 @@ export class RewardProgramsService {
   }
 
   /**
-   * The same for a press on an element of a page. Guests only hear what its rules have to say. False when somebody was to join a segment by
-   * it and hasn't, after saying so.
+   * The same for a press on an element of a page, which gives guests nothing. False when somebody was to join a segment by it and hasn't,
+   * after saying so. Who had to sign in for it has pressed it `asGuest`.
    */
-  async earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>): Promise<boolean> {
-    if (!page || !addToGroup || !this.uid()) {
+  async earnByPress(page: string | null, { id, addToGroup }: Pick<CtaElement, 'id' | 'addToGroup'>, asGuest = false): Promise<boolean> {
+    if (!this.uid()) return !addToGroup;
+    if (!page || !addToGroup) {
       await this.checkEarners('content', page, id);
       return true;
     }
-    const joined = firstValueFrom(this.cloud.earnForPress(page, id, addToGroup)).then(({ messages }) => this.say(messages));
+    const joined = firstValueFrom(this.cloud.earnForPress(page, id, addToGroup, asGuest)).then(({ messages, isIn }) => {
+      if (asGuest && !isIn) throw new Error('This group isn’t open to you.');
+      this.say(messages);
+    });
     return this.feedback.saved(joined);
   }
 

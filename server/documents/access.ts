@@ -1,6 +1,6 @@
 import { newCheckoutSettings } from '#domain/checkout';
 import { type CollectionKind, features, kindsOf } from '#domain/collections';
-import { pageReader } from './closed-pages.ts';
+import { pageReader, sequenceReader } from './closed-records.ts';
 import { objectSharer, sharer } from './shared-records.ts';
 import {
   addressee,
@@ -26,6 +26,7 @@ import {
   selfUnlessStaffs,
   sender,
   staff,
+  type Right,
   type Row,
   type Secret,
 } from './rights.ts';
@@ -43,9 +44,11 @@ const staffOnly = (...paths: string[]) => paths.map((path): Row => [path, staff,
 /** "groups/groups/collections" has the row "groups/{x}/collections/{id}". */
 const rowOf = ({ path }: CollectionKind) => `${path.replace(/\/\w+\//g, '/{x}/')}/{id}`;
 
-/** Everybody sees that a page is there. What it holds may be for some only. */
-const pages = (...paths: string[]) =>
-  paths.map((path): Row => [path, path === rowOf(features.pages.items) ? [staff, pageReader] : everyone, staff, staff, staff]);
+/** Everybody sees that a page or a sequence is there. What it holds may be for some only. */
+const partly =
+  (items: CollectionKind, reader: Right) =>
+  (...paths: string[]) =>
+    paths.map((path): Row => [path, path === rowOf(items) ? [staff, reader] : everyone, staff, staff, staff]);
 
 /** Who may do what with the records that features keep in collections, and with the collections. */
 const kept: Record<keyof typeof features, typeof published> = {
@@ -53,8 +56,8 @@ const kept: Record<keyof typeof features, typeof published> = {
   bookables: published,
   subscribables: published,
   forms: published,
-  sequences: published,
-  pages,
+  sequences: partly(features.sequences.items, sequenceReader),
+  pages: partly(features.pages.items, pageReader),
   counters: published,
   notebooks: published,
   segments: published,

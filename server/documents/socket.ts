@@ -10,7 +10,7 @@ import { CallError, type Business, type Documents } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 import { rightsChangedPath } from './shared-records.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
-import { closesPages } from './closed-pages.ts';
+import { closedKinds, closesRecords } from './closed-records.ts';
 import { Connection, type Databases } from './connection.ts';
 import type { Store } from './documents.ts';
 import type { Changed } from './stored.ts';
@@ -69,12 +69,13 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
   });
   // So do the groups that pages are for.
   databases.business.store.onCommit((changes) => {
-    const isClosing = changes.some(closesPages);
+    const isClosing = changes.some(closesRecords);
     if (isClosing) databases.business.access.renew();
     const moved = new Set(changes.flatMap(({ path }) => /^users\/([^/]+)\/groups\/[^/]+$/.exec(path)?.[1] ?? []));
     if (!isClosing && moved.size === 0) return;
     for (const connection of connections) {
-      if (isClosing || (connection.caller && moved.has(connection.caller.uid))) connection.reshow('content');
+      if (!isClosing && !(connection.caller && moved.has(connection.caller.uid))) continue;
+      for (const { items } of closedKinds) connection.reshow(items.path);
     }
   });
   accounts.onSessionEnd((uid) => recheck(new Set([uid])));

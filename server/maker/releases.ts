@@ -1,8 +1,10 @@
 import type { AnnouncementRecord, ReleaseRecord } from '#domain/maker';
 
+type News = Pick<AnnouncementRecord, 'name' | 'announcementNotes' | 'announcementVideo'>;
+
 interface Release extends Pick<ReleaseRecord, 'version' | 'releaseDate' | 'releaseNotes'> {
   /** What staff should hear of, each with a film if there is one. */
-  news: Pick<AnnouncementRecord, 'name' | 'announcementNotes' | 'announcementVideo'>[];
+  news: News[];
 }
 
 /** Every version of the app that staff are told about, the newest first. Whoever raises the version in package.json adds one here. */
@@ -155,11 +157,21 @@ export const releases: Release[] = [
   },
 ];
 
+const idOf = (version: string) => `version-${version.replaceAll('.', '-')}`;
+
+/** For news that are different in each business. */
+export const announcementOf = (version: string, name: string, its: News): AnnouncementRecord => ({
+  id: `${idOf(version)}-${name}`,
+  versionId: idOf(version),
+  version,
+  ...its,
+});
+
 export const releaseRecords = Object.fromEntries(
   releases.flatMap(({ version, releaseDate, releaseNotes, news }) => {
-    const id = `version-${version.replaceAll('.', '-')}`;
+    const id = idOf(version);
     const release: ReleaseRecord = { id, version, releaseDate, releaseNotes, staffVideo: null, isTold: false };
-    const announcements = news.map((one, n): AnnouncementRecord => ({ id: `${id}-${n + 1}`, versionId: id, version, ...one }));
+    const announcements = news.map((one, n) => announcementOf(version, `${n + 1}`, one));
     return [[`releases/${id}`, release], ...announcements.map((one) => [`announcements/${one.id}`, one] as const)];
   }),
 );

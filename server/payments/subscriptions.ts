@@ -1,3 +1,4 @@
+import { features } from '#domain/collections';
 import type { Owned } from '#domain/copies';
 import { type Data, newId } from '#domain/documents';
 import type { ChosenCard, StripeSubscription } from '#domain/payments';
@@ -6,6 +7,7 @@ import { sells, subscribablesPath } from '#domain/subscriptions';
 import { isOpenToGroups } from '#domain/visibility';
 import { type Business, type Call, CallError, type CloudFunction } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import { asMet } from '../documents/closed-records.ts';
 import { find } from '../documents/find.ts';
 import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
@@ -38,7 +40,7 @@ export function planFunctions(
   /** Whether this plan is offered to this member now. */
   function checkOffer(planId: unknown, uid: string) {
     const isOpen = isOpenTo(uid);
-    const offered = all(subscribablesPath).filter(isOpen);
+    const offered = all(subscribablesPath).filter((one) => isOpen(asMet(documents, features.subscribables, one)));
     const plans = offered.flatMap(({ plans, stripePlanId }): Data[] => plans ?? [{ stripePlanId }]);
     if (!plans.some((plan) => plan['stripePlanId'] === planId && isOpen(plan))) throw notOffered();
   }

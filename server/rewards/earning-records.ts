@@ -14,6 +14,7 @@ import { segmentsPath } from '#domain/segments';
 import { subscribablesPath } from '#domain/subscriptions';
 import { type VisibilityRule, isVisible } from '#domain/visibility';
 import type { Documents } from '../business.ts';
+import { asMet } from '../documents/closed-records.ts';
 import { find } from '../documents/find.ts';
 import { zoneOf } from '../locations/location-of.ts';
 import { successorOf } from '../merging/successor.ts';
@@ -226,22 +227,22 @@ export function actsOf({ acts }: EarningKind, record: Data, documents: Reader): 
 
 /** Whether somebody in these groups is shown it. Where they are and what they hold in their hands is theirs to say. */
 const isShownTo =
-  (groups: readonly string[]) =>
+  (groups: readonly string[], signedIn = true) =>
   ({ requiredGroups, restrictedGroups, authStates }: VisibilityRule) =>
-    isVisible({ requiredGroups, restrictedGroups, authStates }, { groups, signedIn: true, platforms: [], locationId: null });
+    isVisible({ requiredGroups, restrictedGroups, authStates }, { groups, signedIn, platforms: [], locationId: null });
 
 /**
  * What comes of a press on a page by somebody in these groups. Elements can have no id, or that of the one which they are a duplicate
- * of, so apps name the segment, too. Those of earlier versions don't. `place` is that of the element, -1 for one that the page has found.
+ * of, so apps name the segment, too. Those of earlier versions don't. Who had to sign in first has pressed it `asGuest`. `place` is that of the element, -1 for one that the page has found.
  */
 export function pressOn(
   documents: Reader,
   groups: readonly string[],
-  { page, element, segment }: Data,
+  { page, element, segment, asGuest }: Data,
 ): { earns: boolean; joins: unknown; place: number } {
-  const isShown = isShownTo(groups);
+  const isShown = isShownTo(groups, !asGuest);
   const its = find(documents, features.pages.items.path, page);
-  const isClosed = !!its && !isShown(its);
+  const isClosed = !!its && !isShown(asMet(documents, features.pages, its));
   const elements = mapsIn(its?.['ctas']);
   const named = elements.filter(({ id }) => id === element);
   const pressed = segment === undefined ? named : elements.filter(({ addToGroup }) => addToGroup === segment);
@@ -252,16 +253,18 @@ export function pressOn(
   };
 }
 
-/** What members go through by themselves, and the field that names it. */
-const doneWith: Record<string, { path: string; named: string }> = {
-  forms: { path: formsPath, named: 'formId' },
-  sequenceCompletions: { path: features.sequences.items.path, named: 'sequenceId' },
+/** What members go through by themselves, as they meet it, by the kind of record that they then have. */
+const doneWith: Record<string, (documents: Reader, record: Data) => Data | null> = {
+  forms: (documents, { formId }) => find(documents, formsPath, formId),
+  sequenceCompletions(documents, { sequenceId }) {
+    const sequence = find(documents, features.sequences.items.path, sequenceId);
+    return sequence && asMet(documents, features.sequences, sequence);
+  },
 };
 
 /** Whether somebody in these groups can have done this by themselves: a form or a sequence may be closed to them. */
 export function isOpenFor(documents: Reader, groups: readonly string[], kindName: string, record: Data): boolean {
-  const kind = doneWith[kindName];
-  const { requiredGroups, restrictedGroups } = (kind && find(documents, kind.path, record[kind.named])) ?? {};
+  const { requiredGroups, restrictedGroups } = doneWith[kindName]?.(documents, record) ?? {};
   // Guests do what is for guests, and then sign up
   return isShownTo(groups)({ requiredGroups, restrictedGroups });
 }

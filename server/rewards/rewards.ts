@@ -76,12 +76,13 @@ export function addRewards(business: Business) {
       who: 'member',
       async run({ caller, body }) {
         const [uid, page, element] = [caller!.uid, String(body['page']), String(body['element'])];
-        const { earns, joins, place } = pressOn(documents, groupsOf(documents, uid), { page, element, segment: body['segment'] });
+        const { segment, asGuest } = body;
+        const { earns, joins, place } = pressOn(documents, groupsOf(documents, uid), { page, element, segment, asGuest });
         slowDown(`${uid} ${page} ${place}`);
         const groups = joining(documents, uid, [joins]);
         const acts = earns ? [{ assetType: 'content', assetId: page, subAssetId: element }] : [];
         await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, acts))]);
-        return { messages: messagesOf(documents, acts) };
+        return { messages: messagesOf(documents, acts), isIn: !!segment && joins === segment };
       },
     },
     {

@@ -1,4 +1,5 @@
 import { cartPath, choiceOf, chosenOptions, withMore } from '#domain/cart';
+import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { amountIn, payable } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice, soldCopy } from '#domain/orders';
@@ -8,6 +9,7 @@ import { isOpenToGroups } from '#domain/visibility';
 import type { Business, Change, Documents, Guarded } from '../business.ts';
 import { buyer } from '../checkout/buyers.ts';
 import { changeDataOnce } from '../data-change.ts';
+import { asMet } from '../documents/closed-records.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { CodeJudge } from './codes.ts';
@@ -22,7 +24,7 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
     const person = buyer(documents, params['uid']!);
     const isSame = last?.product && choiceOf(last.product) === choiceOf(sent.product);
     const product = isSame ? last.product : asSold(documents, sent.product);
-    if (!product || (!isSame && !isOffered(product, person.groups))) refuse('This product is not for sale any more.');
+    if (!product || (!isSame && !isOffered(documents, product, person.groups))) refuse('This product is not for sale any more.');
 
     // the same choice in two lines would take a discount twice
     const lines = isSame ? [] : (documents.query({ collection: cartPath(params['uid']!), where: [], order: [] }) as CartLineRecord[]);
@@ -52,8 +54,8 @@ export function guardCarts(documents: Documents, judgeCode: CodeJudge) {
 export const takeOut = ({ write }: Pick<Guarded, 'write'>, uid: string, lines: readonly Pick<CartLineRecord, 'id'>[]) =>
   write(...lines.map(({ id }) => ({ type: 'delete' as const, path: `${cartPath(uid)}/${id}` })));
 
-const isOffered = (product: Data, groups: readonly string[]) =>
-  !isOnlyShown(product) && isOpenToGroups(product, groups, { allIsEveryone: true });
+const isOffered = (documents: Documents, product: SoldProduct, groups: readonly string[]) =>
+  !isOnlyShown(product) && isOpenToGroups(asMet(documents, features.products, product), groups, { allIsEveryone: true });
 
 /** Why these options can't be chosen, as the product is offered now; null if they can. */
 export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldProduct): string | null {

@@ -3,12 +3,14 @@
 import { type BookableItem, type BookableRecord, bookablesPath, itemsOf } from '#domain/bookables';
 import { type BookingRecord, bookedTime, bookingTitle, gone, isElsewhere, isStillOffered, mostPlaces } from '#domain/bookings';
 import { bookingStatus, peopleOf } from '#domain/capacity';
+import { features } from '#domain/collections';
 import { type Data, DocumentError } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import { bookableUntil } from '#domain/free-times';
 import { isOpenToGroups } from '#domain/visibility';
 import { type Taken, bookedBetween, isFree, isOnce, placesOf, same } from '../bookings/occupancy.ts';
 import type { Documents, Guarded } from '../business.ts';
+import { asMet } from '../documents/closed-records.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import type { MemberSale } from './member-sale.ts';
@@ -27,10 +29,10 @@ export function offerOf(documents: Pick<Documents, 'read'>, bookableId: unknown,
   return item ? { bookable, item } : null;
 }
 
-export function judgeOffer({ person: { groups } }: MemberSale, { bookable, item }: Offer) {
+export function judgeOffer({ documents, person: { groups } }: MemberSale, { bookable, item }: Offer) {
   const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
   // `full` is what staff have closed, perhaps while it was being paid for
-  if (bookable.disabled || item.full || !isOpen(bookable) || !isOpen(item)) refuse(gone.item);
+  if (bookable.disabled || item.full || !isOpen(asMet(documents, features.bookables, bookable)) || !isOpen(item)) refuse(gone.item);
 }
 
 export function judgeNumber({ number }: BookingRecord, { bookable }: Offer) {

@@ -1,10 +1,12 @@
 /** Inventory: what is in stock, and counting it down and up. */
 
 import { chosenOptions } from '#domain/cart';
+import { features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import type { CartLineRecord, OrderRecord } from '#domain/orders';
 import { type ProductRecord, Stock, isForSale, productsPath } from '#domain/products';
 import type { Documents, Guarded } from '../business.ts';
+import { asMet } from '../documents/closed-records.ts';
 import { find } from '../documents/find.ts';
 import { locationOf } from '../locations/location-of.ts';
 
@@ -32,7 +34,7 @@ export function seller(documents: Reader, locationId: string | null, groups: rea
   return (line: SoldLine): number | null => {
     const product = stored(documents, line);
     // whether it is sold on this device is checked by the page only
-    if (!product || !isForSale({ ...product, platforms: null }, viewer)) return 0;
+    if (!product || !isForSale({ ...asMet(documents, features.products, product), platforms: null }, viewer)) return 0;
     const options = optionsOf(line);
     if (stock.isShort(product, options, line.quantity)) return Math.max(0, before.available(product, options));
     stock.take(product, options, line.quantity);

@@ -2,6 +2,7 @@ import { computed, inject } from '@angular/core';
 import { type BookableRecord, bookablesPath, freeTimes } from '#domain/bookables';
 import { byIndex } from '#domain/collections';
 import type { VisibilityRule } from '#domain/visibility';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
@@ -9,10 +10,15 @@ import type { MemberRow } from '../../kit/page/member-list.component';
 import { DATABASE } from '../../platform/hosts';
 import { BookingService } from '../booking.service';
 
-/** Whom a bookable is for. It has one location, where others have a list. */
+/** Whom a bookable is for, once that isn't `loading` any more. It has one location, where others have a list. */
 export function bookableRule() {
   const locations = inject(LocationService);
-  return (bookable: BookableRecord): VisibilityRule => ({ ...bookable, availableAt: [(bookable.availableAt || locations.first())!] });
+  const met = asMet('bookables');
+  const rule = (bookable: BookableRecord): VisibilityRule => ({
+    ...met(bookable),
+    availableAt: [(bookable.availableAt || locations.first())!],
+  });
+  return Object.assign(rule, { loading: met.loading });
 }
 
 /** The bookables of a collection, or all, as members see them. */
@@ -28,8 +34,8 @@ export function bookableList(collection: () => string | null) {
   return {
     shows: (bookable: BookableRecord) => auth.checkAssetRestrictedPassed(rule(bookable)),
     bookables: Object.assign(
-      computed(() => stored().toSorted(byIndex)),
-      { loading: stored.loading, error: stored.error },
+      computed(() => (rule.loading() ? [] : stored().toSorted(byIndex))),
+      { loading: () => stored.loading() || rule.loading(), error: stored.error },
     ),
     row: (bookable: BookableRecord): MemberRow => {
       const { id, name, image, icon, eventOptions } = bookable;

@@ -60,8 +60,9 @@ export class BookableSelectItem {
   readonly bid = input.required<string>();
   protected readonly rule = bookableRule();
   private readonly its = oneBookable(() => this.bid());
-  protected readonly waiting = { loading: () => this.its.loading() || !this.auth.viewerKnown(), error: this.its.error };
-  protected readonly bookable = computed(() => (this.auth.viewerKnown() ? this.its.bookable() : null));
+  private readonly isKnown = () => this.auth.viewerKnown() && !this.rule.loading();
+  protected readonly waiting = { loading: () => this.its.loading() || !this.isKnown(), error: this.its.error };
+  protected readonly bookable = computed(() => (this.isKnown() ? this.its.bookable() : null));
   protected readonly isForMe = computed(() => !!this.bookable() && this.auth.checkAssetRestrictedPassed(this.rule(this.bookable()!)));
   protected readonly name = computed(() => {
     const { name, description, icon, image } = this.bookable() ?? {};

@@ -2,12 +2,14 @@ import { Component, computed, inject, input } from '@angular/core';
 import type { ContentContainerRecord, ContentPageRecord } from '#domain/content';
 import { groundOf, returnBackground, sectionStyle } from '#domain/cta-format';
 import type { VisibilityRule } from '#domain/visibility';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { GroundDirective } from '../../kit/page/ground.directive';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { DATABASE } from '../../platform/hosts';
 import { devicePlatforms } from '../../platform/phone/device';
 import { engagement } from '../engagement';
@@ -16,14 +18,16 @@ import { PageBodyComponent } from '../page-body.component';
 /** A page that staff composed, or with `home` in its address all pages of a collection, one below the other. */
 @Component({
   selector: 'app-content-detail',
-  imports: [GoneComponent, GroundDirective, MemberPageComponent, NavbarComponent, PageBodyComponent],
+  imports: [GoneComponent, GroundDirective, MemberPageComponent, NavbarComponent, NotShownComponent, PageBodyComponent],
   template: `
     <app-member-page [named]="name()" width="full" [style.--page-background]="background()">
       <app-navbar defaultBack="content" />
       <div [appGround]="ground()">
-        @if (!shown()) {
+        @if (!shown() || waiting.loading()) {
           <app-gone [of]="waiting" icon="document-outline" />
-        } @else if (passes(shown()!)) {
+        } @else if (!passes(shown()!)) {
+          <app-not-shown [rule]="shown()!" />
+        } @else {
           @for (section of sections(); track section.id) {
             <section
               [attr.aria-label]="section.heading"
@@ -73,9 +77,16 @@ export class ContentDetailPage {
   );
 
   private readonly source = computed(() => (this.home() ? this.container : this.page));
-  protected readonly waiting = { loading: () => this.source().loading(), error: () => this.source().error() };
+  private readonly asMet = asMet('pages', () => !this.home());
+  protected readonly waiting = {
+    loading: () => (!this.shown() && this.source().loading()) || this.asMet.loading() || !this.auth.viewerKnown(),
+    error: () => this.source().error(),
+  };
   /** The page, or the collection whose pages are its sections. */
-  protected readonly shown = computed<VisibilityRule | null | undefined>(() => this.source()());
+  protected readonly shown = computed((): VisibilityRule | null | undefined => {
+    const page = this.page();
+    return this.home() ? this.container() : page && this.asMet(page);
+  });
   protected readonly sections = computed(() => {
     const page = this.page();
     return this.home() ? this.stacked() : page ? [page] : [];
@@ -90,7 +101,7 @@ export class ContentDetailPage {
     return page ? { ...page, name: page.heading ?? '' } : null;
   });
 
-  protected readonly passes = (record: VisibilityRule) => this.auth.viewerKnown() && this.auth.checkAssetRestrictedPassed(record);
+  protected readonly passes = (record: VisibilityRule) => this.auth.checkAssetRestrictedPassed(record);
   protected readonly ground = computed(() => (this.background() ? groundOf(this.container()!) : null));
   protected readonly groundOf = groundOf;
   protected readonly sectionStyle = sectionStyle;

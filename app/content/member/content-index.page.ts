@@ -1,5 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import type { ContentPageRecord } from '#domain/content';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { collectionName } from '../../kit/page/collection-name';
@@ -28,11 +29,13 @@ export class ContentIndexPage {
 
   protected readonly name = collectionName('pages', () => this.ccid() ?? this.pid(), { name: 'Content', icon: 'list-circle' });
 
-  protected readonly pages = live(() => {
-    const pages = this.database.collection<ContentPageRecord>('content').orderBy('index');
-    if (this.pid()) return pages.where('publicationId', '==', this.pid());
-    return this.ccid() ? pages.where('topicId', '==', this.ccid()) : pages;
-  }, []);
+  protected readonly pages = asMet('pages').all(
+    live(() => {
+      const pages = this.database.collection<ContentPageRecord>('content').orderBy('index');
+      if (this.pid()) return pages.where('publicationId', '==', this.pid());
+      return this.ccid() ? pages.where('topicId', '==', this.ccid()) : pages;
+    }, []),
+  );
 
   private readonly completed = live(() => {
     const uid = this.auth.uid();

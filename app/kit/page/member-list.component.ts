@@ -23,7 +23,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { eachApart } from '#domain/each-apart';
 import { asTitle } from '#domain/users';
-import type { VisibilityRule } from '#domain/visibility';
+import { type VisibilityRule, segmentsOf } from '#domain/visibility';
 import { AuthService } from '../../core/auth.service';
 import { fetchAhead, linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
@@ -114,7 +114,7 @@ export class MemberListComponent<T extends { id?: string | null }> {
   readonly none = input<string>();
   readonly from = input<Source>();
   /** What staff say there goes first. A collection in `in` says it by itself. */
-  readonly said = input<Pick<VisibilityRule, 'noneMessage' | 'noneRoute'> | null>();
+  readonly said = input<VisibilityRule | null>();
   /** The button for what people put here themselves. */
   readonly adds = input<string>();
   readonly add = output();
@@ -127,6 +127,11 @@ export class MemberListComponent<T extends { id?: string | null }> {
   protected readonly isRestricted = computed(() => {
     const collection = this.collection();
     return !!collection && this.auth.viewerKnown() && !this.auth.checkAssetRestrictedPassed(collection);
+  });
+  /** Who finds nothing in a collection that staff keep for a segment reads that, rather than that nothing is there. */
+  protected readonly closed = computed(() => {
+    const rule = segmentsOf(this.said() ?? {});
+    return this.waiting.loading() || this.waiting.error?.() || this.auth.checkAssetRestrictedPassed(rule) ? null : rule;
   });
   protected readonly isGone = computed(() => this.collection() === null && !this.in()!.loading() && !this.in()!.error?.());
   protected readonly waiting: Waiting = {

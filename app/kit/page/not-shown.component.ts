@@ -8,8 +8,8 @@ import { EmptyComponent } from '../empty.component';
 const inWords = new Intl.ListFormat('en', { type: 'disjunction' });
 
 /**
- * Stands in place of what this person may not see, with what staff say there. Where it is only at another location, people read at which,
- * and can change to it.
+ * Stands in place of what this person may not see, with what staff say there. Guests whom it could be for can sign in, and come back.
+ * Where it is only at another location, people read at which, and can change to it.
  */
 @Component({
   selector: 'app-not-shown',
@@ -23,11 +23,19 @@ const inWords = new Intl.ListFormat('en', { type: 'disjunction' });
         [button]="auth.signedIn() ? 'Change Location' : 'Sign in'"
         (press)="auth.signedIn() ? open('/location') : auth.toSignIn()"
       />
+    } @else if (isForMembers()) {
+      <app-empty
+        icon="person-circle-outline"
+        heading="For members"
+        [line]="rule().restrictedMessage || 'Sign in to see it.'"
+        button="Sign in"
+        (press)="auth.toSignIn()"
+      />
     } @else {
       <app-empty
-        icon="close-circle"
-        heading="Don't Show"
-        [line]="rule().restrictedMessage || undefined"
+        icon="lock-closed-outline"
+        heading="This isn’t open to you"
+        [line]="rule().restrictedMessage || 'If you think that it should be, please ask staff.'"
         [button]="rule().restrictedRoute ? 'Continue' : undefined"
         (press)="open(rule().restrictedRoute!)"
       />
@@ -41,6 +49,10 @@ export class NotShownComponent {
 
   readonly rule = input.required<VisibilityRule>();
 
+  protected readonly isForMembers = computed(() => {
+    const { platforms, authStates } = this.rule();
+    return !this.auth.signedIn() && isVisible({ platforms, authStates }, { ...this.auth.viewer(), signedIn: true });
+  });
   protected readonly own = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.name);
   protected readonly places = computed(() => {
     const rule = this.rule();

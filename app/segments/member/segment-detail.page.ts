@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { features } from '#domain/collections';
-import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
+import { type SegmentCollectionRecord, type SegmentRecord, isJoinable, segmentsPath } from '#domain/segments';
 import { memberMessage, supportPath } from '#domain/support';
 import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../core/analytics.service';
@@ -12,19 +12,20 @@ import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 /** One segment, which people join and leave here, or ask to be taken into. */
 @Component({
   selector: 'segment-detail',
-  imports: [GoneComponent, IonButton, IonIcon, MemberPageComponent],
+  imports: [GoneComponent, IonButton, IonIcon, MemberPageComponent, NotShownComponent],
   template: `
     <app-member-page noTabs [named]="name()">
       @if (group(); as its) {
         <div class="card">
           <h1>{{ asTitle(its.name) }}</h1>
-          @if (auth.uid() && (its.allowSelfAdd || isMember())) {
+          @if (auth.uid() && (isOpen() || isMember())) {
             <div class="line">
               @if (isMember()) {
                 <p>Press <b>(x)</b> to <b>leave</b></p>
@@ -52,6 +53,9 @@ import { Overlays } from '../../platform/overlays/overlays.service';
             <p class="about">{{ its.description }}</p>
           }
         </div>
+        @if (its.allowSelfAdd && auth.viewerKnown() && !isOpen() && !isMember()) {
+          <app-not-shown [rule]="its" />
+        }
       } @else {
         <app-gone [of]="group" icon="people-outline" from="segments" />
       }
@@ -91,6 +95,8 @@ export class SegmentDetail {
     return group ? { name: group.name ?? '', description: group.description, icon: group.icon } : null;
   });
   protected readonly isMember = computed(() => this.groups.checkIfUserIsInGroup(this.gid()));
+  /** Whether this person can join by themselves. */
+  protected readonly isOpen = computed(() => !!this.group() && isJoinable(this.gid(), this.group()!, this.auth.mygroups()));
 
   protected readonly toggleGroup = (group: SegmentRecord) => (this.isMember() ? this.leave(group) : this.join(group));
 
@@ -101,9 +107,10 @@ export class SegmentDetail {
   }
 
   private async takeIn(group: SegmentRecord) {
-    const batch = this.database.batch().set(this.membership(this.gid()), { ...group, id: this.gid(), type: 'group' });
+    const batch = this.database.batch();
+    // First, since the backend asks whether they were in it
     for (const id of await this.excluded(group)) batch.delete(this.membership(id));
-    await batch.commit();
+    await batch.set(this.membership(this.gid()), { ...group, id: this.gid(), type: 'group' }).commit();
   }
 
   /** The segments that nobody can be in together with this one. */
@@ -115,12 +122,13 @@ export class SegmentDetail {
     return segments.map(({ id }) => id).filter((id) => id !== this.gid());
   }
 
-  private async leave({ name, allowSelfAdd }: SegmentRecord) {
+  private async leave({ name }: SegmentRecord) {
     this.analytics.sendEvent('remove_from_group', this.gid());
+    const comesBack = this.isOpen();
     const warning = 'Are you sure you want to remove yourself from this group? Rejoining will require staff approval.';
-    if (!allowSelfAdd && !(await this.overlays.confirm('Remove', warning, 'Okay'))) return;
+    if (!comesBack && !(await this.overlays.confirm('Remove', warning, 'Okay'))) return;
     if (!(await this.feedback.saved(this.database.doc(this.membership(this.gid())).delete()))) return;
-    await this.feedback.presentToastWithOptions(`${allowSelfAdd ? 'Removed from' : 'Removed from group:'} ${name}`);
+    await this.feedback.presentToastWithOptions(`${comesBack ? 'Removed from' : 'Removed from group:'} ${name}`);
   }
 
   protected async sendGroupJoinRequest({ name }: SegmentRecord) {

@@ -6,7 +6,9 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { colorsOn } from '#domain/page-colors';
 import type { SequenceRecord } from '#domain/sequences';
 import { type ColorFamily, asColor, familyColor } from '#domain/theme';
+import { segmentsOf } from '#domain/visibility';
 import { CarouselComponent } from '../../content/carousel.component';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { linkOpener } from '../../core/open-link';
@@ -16,6 +18,7 @@ import { TimerService } from '../../core/timer.service';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { GroundDirective } from '../../kit/page/ground.directive';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
+import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -34,6 +37,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
     MemberPageComponent,
     NavbarComponent,
     NgTemplateOutlet,
+    NotShownComponent,
     SanitizePipe,
   ],
   templateUrl: './sequence-detail.page.html',
@@ -53,10 +57,21 @@ export class SequenceDetail {
     const running = this.timer.subjectTimer();
     return running?.id === this.tid() ? running : null;
   });
+  private readonly asMet = asMet('sequences');
+  /** The rule that keeps this person out. */
+  protected readonly closed = computed(() => {
+    const its = this.stored();
+    const rule = its && !this.waiting.loading() && !this.auth.entersControls() ? segmentsOf(this.asMet(its)) : {};
+    return this.auth.checkAssetRestrictedPassed(rule) ? null : rule;
+  });
+  protected readonly waiting = {
+    loading: () => this.stored.loading() || this.asMet.loading() || !this.auth.viewerKnown(),
+    error: this.stored.error,
+  };
   /** Whoever is in the middle of it goes on with what they have begun, whatever staff change meanwhile. */
-  protected readonly sequence = computed(() => this.running() ?? this.stored());
+  protected readonly sequence = computed(() => this.running() ?? (this.waiting.loading() || this.closed() ? null : this.stored()));
   protected readonly name = computed(() => {
-    const its = this.sequence();
+    const its = this.running() ?? this.stored();
     return its ? { name: its.name ?? '', description: its.description, icon: its.icon, image: its.image } : null;
   });
   protected readonly intervals = computed(() => this.sequence()?.intervals ?? []);

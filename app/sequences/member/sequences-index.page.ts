@@ -1,6 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { features } from '#domain/collections';
 import { type SequenceRecord, extentOf } from '#domain/sequences';
+import { asMet } from '../../core/as-met';
 import { live } from '../../core/live';
 import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -31,10 +32,12 @@ export class SequencesIndex {
 
   protected readonly name = collectionName('sequences', this.sgid, { name: 'Sequences', icon: 'timer' });
 
-  protected readonly sequences = live(() => {
-    const all = this.database.collection<SequenceRecord>(features.sequences.items.path);
-    return (this.sgid() ? all.where('groupId', '==', this.sgid()) : all).orderBy('index');
-  });
+  protected readonly sequences = asMet('sequences').all(
+    live(() => {
+      const all = this.database.collection<SequenceRecord>(features.sequences.items.path);
+      return (this.sgid() ? all.where('groupId', '==', this.sgid()) : all).orderBy('index');
+    }),
+  );
   protected readonly row = (sequence: SequenceRecord): MemberRow => ({
     heading: sequence.name ?? '',
     line: extentOf(sequence),

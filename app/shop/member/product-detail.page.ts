@@ -10,8 +10,10 @@ import { isMarkup } from '#domain/markup';
 import { exact, round } from '#domain/money';
 import { choiceProblem, type ProductRecord, Stock, isForSale, isOnlyShown, isSwitchedOff, priceWith, productsPath } from '#domain/products';
 import { asTitle } from '#domain/users';
+import { isVisible } from '#domain/visibility';
 import { ContentComponent } from '../../content/content.component';
 import { CarouselComponent } from '../../content/carousel.component';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { keepTyped } from '../../core/keep-typed';
 import { live } from '../../core/live';
@@ -21,6 +23,7 @@ import { SanitizePipe } from '../../core/sanitize.pipe';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { askForNotes } from '../../orders/ask-for-notes';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
@@ -44,6 +47,7 @@ import { optionCategories } from './option-categories';
     IonNote,
     MemberPageComponent,
     NavbarComponent,
+    NotShownComponent,
     SanitizePipe,
   ],
   templateUrl: './product-detail.page.html',
@@ -63,10 +67,17 @@ export class ProductDetail {
 
   private readonly stored = live(() => this.database.doc<ProductRecord>(`${productsPath}/${this.pid()}`));
   protected readonly waiting = {
-    loading: () => this.stored.loading() || this.service.loadingOptions() || !this.auth.viewerKnown(),
+    loading: () => this.stored.loading() || this.service.loadingOptions() || this.asMet.loading() || !this.auth.viewerKnown(),
     error: () => this.stored.error(),
   };
-  protected readonly menuItem = computed(() => (this.waiting.loading() ? null : this.stored()));
+  private readonly asMet = asMet('products');
+  /** The rule that keeps this person out. */
+  protected readonly closed = computed(() => {
+    const its = this.stored();
+    const rule = its && !this.waiting.loading() ? this.asMet(its) : {};
+    return isVisible(rule, this.auth.viewer(), { allIsEveryone: true }) ? null : rule;
+  });
+  protected readonly menuItem = computed(() => (this.waiting.loading() || this.closed() ? null : this.stored()));
   /** Others are only on display. */
   protected readonly isSold = computed(() => !!this.menuItem() && !isOnlyShown(this.menuItem()!));
   protected readonly name = computed(() => {

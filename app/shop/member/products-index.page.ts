@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { features } from '#domain/collections';
 import {
   type ProductCollectionRecord,
@@ -9,6 +9,7 @@ import {
   priceWith,
   productsPath,
 } from '#domain/products';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
@@ -59,10 +60,12 @@ export class ProductsIndex {
   }, []);
   private readonly all = inject(ProductService).products;
   private readonly source = () => (this.id() ? this.its : this.all);
-  protected readonly menu = Object.assign(() => this.source()(), {
-    loading: () => this.source().loading(),
-    error: () => this.source().error(),
-  });
+  protected readonly menu = asMet('products').all(
+    Object.assign(
+      computed(() => this.source()()),
+      { loading: computed(() => this.source().loading()), error: computed(() => this.source().error()) },
+    ),
+  );
 
   protected readonly markdownPercent = markdownPercent;
   protected readonly isOnlyShown = isOnlyShown;

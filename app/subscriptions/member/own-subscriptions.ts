@@ -1,5 +1,7 @@
 import { computed, inject, linkedSignal, signal } from '@angular/core';
 import type { SubscribablePlan, SubscribableRecord, SubscriptionRecord } from '#domain/subscriptions';
+import type { VisibilityRule } from '#domain/visibility';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { SubscribablesService } from '../subscribables.service';
 
@@ -23,7 +25,8 @@ export function oneSubscribable(id: string) {
   const auth = inject(AuthService);
   const own = ownSubscriptions();
   const service = inject(SubscribablesService);
-  const loading = computed(() => service.loading() || own.loading());
+  const met = asMet('subscribables');
+  const loading = computed(() => service.loading() || own.loading() || met.loading());
   const leaving = signal(false);
   const subscription = linkedSignal<{ now?: SubscriptionRecord; stays: boolean }, SubscriptionRecord | undefined>({
     source: () => ({ now: own.to(id), stays: leaving() }),
@@ -41,17 +44,26 @@ export function oneSubscribable(id: string) {
 
   const isOffered = ({ archived, requiredGroups, restrictedGroups }: SubscribableRecord | SubscribablePlan) =>
     !archived && auth.checkAssetRestrictedPassed({ requiredGroups, restrictedGroups });
-  /** People keep what they pay for, also when it is offered to nobody else any more. */
-  const subscribable = computed((): SubscribableRecord | null => {
+  const found = computed(() => {
     const held = subscription();
-    const found = service.subscribables().find((one) => one.id === (held?.subscribableId ?? id)) ?? held?.subscribable;
-    if (loading() || !found || !(held || isOffered(found))) return null;
-    const plans = found.plans?.filter((plan) => isOffered(plan) || plan.stripePlanId === held?.planId) ?? null;
-    return { ...found, plans };
+    return service.subscribables().find((one) => one.id === (held?.subscribableId ?? id)) ?? held?.subscribable;
+  });
+  /** The rule that keeps this person out. People keep what they pay for, also when it is offered to nobody else any more. */
+  const closed = computed((): VisibilityRule | null => {
+    const its = found();
+    if (loading() || !its || its.archived || subscription()) return null;
+    const { requiredGroups, restrictedGroups, restrictedMessage, restrictedRoute } = met(its);
+    return isOffered({ ...its, requiredGroups }) ? null : { requiredGroups, restrictedGroups, restrictedMessage, restrictedRoute };
+  });
+  const subscribable = computed((): SubscribableRecord | null => {
+    const [held, its] = [subscription(), found()];
+    if (loading() || !its || closed() || !(held || !its.archived)) return null;
+    const plans = its.plans?.filter((plan) => isOffered(plan) || plan.stripePlanId === held?.planId) ?? null;
+    return { ...its, plans };
   });
   const name = computed(() => {
     const its = subscribable();
     return its && { ...its, name: its.title ?? '' };
   });
-  return { subscribable, subscription: subscription.asReadonly(), leave, name, waiting: { loading, error: service.error } };
+  return { subscribable, closed, subscription: subscription.asReadonly(), leave, name, waiting: { loading, error: service.error } };
 }

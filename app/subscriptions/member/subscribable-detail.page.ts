@@ -28,6 +28,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { DeliveryAddressModal } from './delivery-address.modal';
@@ -50,6 +51,7 @@ import { oneSubscribable } from './own-subscriptions';
     MemberPageComponent,
     NavbarComponent,
     NotForSaleComponent,
+    NotShownComponent,
   ],
   templateUrl: './subscribable-detail.page.html',
   styleUrl: './subscribable-detail.page.css',

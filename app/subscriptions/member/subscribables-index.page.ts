@@ -1,5 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import type { SubscribableRecord } from '#domain/subscriptions';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
 import { ThemeService } from '../../core/theme.service';
@@ -31,6 +32,7 @@ import { ownSubscriptions } from './own-subscriptions';
 export class SubscribablesIndex {
   private readonly auth = inject(AuthService);
   private readonly locations = inject(LocationService);
+  private readonly asMet = asMet('subscribables');
   private readonly own = ownSubscriptions();
   private readonly service = inject(SubscribablesService);
   private readonly theme = inject(ThemeService);
@@ -47,12 +49,16 @@ export class SubscribablesIndex {
       const available = all.filter((subscribable) => !this.isHeld(subscribable));
       return this.grid() ? available : [...available, ...all.filter(this.isHeld)];
     }),
-    { loading: () => this.service.loading() || this.own.loading(), error: this.service.error },
+    { loading: () => this.service.loading() || this.own.loading() || this.asMet.loading(), error: this.service.error },
   );
 
   /** It has one location, where others have a list. */
   protected readonly shows = (subscribable: SubscribableRecord) =>
-    this.auth.checkAssetRestrictedPassed({ ...subscribable, availableAt: [(subscribable.availableAt || this.locations.first())!] });
+    this.auth.checkAssetRestrictedPassed({
+      // What somebody has stays there, whatever becomes of its collection
+      ...(this.isHeld(subscribable) ? subscribable : this.asMet(subscribable)),
+      availableAt: [(subscribable.availableAt || this.locations.first())!],
+    });
 
   protected readonly row = (subscribable: SubscribableRecord): MemberRow => {
     const { id, title, image, icon } = subscribable;

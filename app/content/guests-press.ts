@@ -1,0 +1,31 @@
+import { Injectable, inject } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
+import { AuthService } from '../core/auth.service';
+import { Overlays } from '../platform/overlays/overlays.service';
+
+/** In milliseconds, to read it and reach the button. */
+const readingTime = 6000;
+
+/** What a guest has pressed that needs an account, until they have one. */
+@Injectable({ providedIn: 'root' })
+export class GuestsPress {
+  private readonly auth = inject(AuthService);
+  private readonly overlays = inject(Overlays);
+  private goOn: (() => Promise<void>) | null = null;
+
+  constructor() {
+    inject(Router).events.subscribe((event) => {
+      if (!(event instanceof NavigationEnd) || /^\/sign/.test(event.urlAfterRedirects)) return;
+      // Who leaves without signing in has thought better of it, and the next one may be somebody else
+      if (this.auth.uid()) this.goOn?.().catch((error: unknown) => console.error(error));
+      this.goOn = null;
+    });
+  }
+
+  /** `goOn` runs once they have signed in and are back. */
+  async askToSignIn(message: string, goOn: () => Promise<void>): Promise<void> {
+    const buttons = [{ text: 'Sign in', role: 'sign' }];
+    if ((await this.overlays.note({ message, buttons, duration: readingTime })) !== 'sign') return;
+    if (await this.auth.toSignIn()) this.goOn = goOn;
+  }
+}
