@@ -209,7 +209,7 @@ test('presses at the same moment all count, and the leaderboard with them', asyn
   await business.documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { firstName: 'anna', photo: '/anna.jpg' } }]);
   const press = (element: string) => business.call('stripeExpressApp/rewards/pressed', { page: 'home', element }, anna);
   const [two] = await Promise.all([press('two'), press('three'), press('other')]);
-  assert.deepEqual(two!.body, { messages: [{ ui: 'toast', uiMessage: 'Two more!' }] });
+  assert.deepEqual(two!.body['messages'], [{ ui: 'toast', uiMessage: 'Two more!' }]);
   assert.deepEqual(balances(anna), [5, 0]);
   const entry = `${leaderboardPath('visits')}/${anna.uid}`;
   const expected = { id: anna.uid, uid: anna.uid, name: 'Anna', image: '/anna.jpg', number: 5, time: business.clock.now() };

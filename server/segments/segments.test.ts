@@ -3,8 +3,9 @@ import { test } from 'node:test';
 import { type Data, newId } from '#domain/documents';
 import { newForm } from '#domain/forms/form';
 import { newRewardProgram, programsPath } from '#domain/rewards';
-import { newSegment, segmentsPath } from '#domain/segments';
+import { type SegmentRecord, newSegment, segmentsPath } from '#domain/segments';
 import { testBusiness } from '../../tests/business.ts';
+import { tellWhatCloses } from './what-closes.ts';
 
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
 
@@ -199,4 +200,82 @@ test('members join open segments by themselves, the others by what they do, and 
 
   for (const element of ['wave', 'nod', 'other']) await business.call('stripeExpressApp/rewards/pressed', { page: 'home', element }, anna);
   assert.deepEqual(await database.collection(groups).get(), [{ ...newSegment({ name: 'pressers' }), id: 'pressers', type: 'group' }]);
+});
+
+test('members join by themselves only what is shown to them', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const anna = await business.member();
+  const segment = (id: string, own: Partial<SegmentRecord>) => put(`${segmentsPath}/${id}`, newSegment({ allowSelfAdd: true, ...own }));
+  const [path, groups] = [(id: string) => `users/${anna.uid}/groups/${id}`, `users/${anna.uid}/groups`];
+  await documents.write([
+    segment('beginners', {}),
+    segment('advanced', { requiredGroups: ['beginners'] }),
+    segment('club', { requiredGroups: ['club', 'gold'] }),
+    segment('newcomers', { restrictedGroups: ['club'] }),
+    segment('heads', { requiredGroups: ['tails'] }),
+    segment('tails', { requiredGroups: ['heads'] }),
+  ]);
+  const { business: database } = business.connect(anna);
+  const join = (...ids: string[]) => {
+    const batch = database.batch();
+    for (const id of ids) batch.set(path(id), { id });
+    return batch.commit();
+  };
+  const held = () => documents.paths({ collection: groups, where: [], order: [] }).map((one) => one.split('/').at(-1));
+  const closed = /isn’t open to you/;
+
+  await assert.rejects(join('advanced'), closed);
+  await assert.rejects(join('heads', 'tails'), closed, 'each opens the other');
+  await join('club');
+  await join('beginners');
+  await assert.rejects(join('newcomers'), closed);
+  await database.batch().delete(path('beginners')).set(path('advanced'), { id: 'advanced' }).commit();
+  assert.deepEqual(held().sort(), ['advanced', 'club'], 'who leaves a level for the next one');
+  await join('advanced');
+  assert.deepEqual(held().sort(), ['advanced', 'club'], 'who is in stays in');
+});
+
+test('who signs in after a press for guests is let in by it', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  await business.documents.write([
+    ...['fans', 'gold'].map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id }))),
+    put('content/home', {
+      ctas: [
+        { id: 'join', addToGroup: 'fans', authStates: ['unauthenticated'] },
+        { id: 'buy', addToGroup: 'gold', requiredGroups: ['fans'] },
+      ],
+    }),
+  ]);
+  const press = async (element: string, segment: string, asGuest = true) =>
+    (await business.call('stripeExpressApp/rewards/pressed', { page: 'home', element, segment, asGuest }, anna)).body.isIn;
+  assert.deepEqual([await press('join', 'fans', false), await press('buy', 'gold'), await press('join', 'fans')], [false, false, true]);
+  assert.ok(business.documents.read(`users/${anna.uid}/groups/fans`));
+});
+
+test('staff read once what is closed to others since version 6.3', async () => {
+  await using business = await testBusiness();
+  const told = () => business.maker.query({ collection: 'announcements', where: [], order: [] }).filter(({ id }) => /-[a-z]+$/.test(id));
+  assert.deepEqual(told(), [], 'a new business has nothing to hear');
+  const kept = { requiredGroups: ['gold'] };
+  await business.documents.write([
+    put('contentContainers/course', { title: 'Course', ...kept }),
+    put('contentContainers/blog', { title: 'Blog' }),
+    put('contentContainers/empty', { title: 'Empty', ...kept }),
+    put('contentContainers/all', { title: 'All', requiredGroups: ['all'] }),
+    ...['course', 'blog', 'all'].map((topicId) => put(`content/${topicId}`, { topicId })),
+    put('collections/collections/collections/mats', { name: 'Mats', ...kept }),
+    put('products/mat', { collection: 'mats' }),
+    put('sequences/run', { name: 'Run', ...kept }),
+    put(`${segmentsPath}/inner`, newSegment({ name: 'Inner', allowSelfAdd: true, ...kept })),
+    put(`${segmentsPath}/own`, newSegment({ name: 'Own', allowSelfAdd: true, requiredGroups: ['own'] })),
+  ]);
+  business.business.db.prepare("DELETE FROM seeded WHERE name = 'segments:told what closes'").run();
+  for (const _ of ['an update', 'a restart']) await tellWhatCloses(business.business);
+  const texts = told().map(({ announcementNotes }) => announcementNotes as string);
+  assert.deepEqual(
+    [/Pages: Course\nProducts: Mats\n\n/, /alone: Run\./, /others: Inner\./].map((text) => texts.filter((one) => text.test(one)).length),
+    [1, 1, 1],
+  );
 });
