@@ -93,12 +93,15 @@ journey('a counter that staff have merged into another one comes back with its r
   assert.equal(documents.read(`${programsPath}/points`)!['requiredStamps'], 10);
 
   await documents.settled();
-  const { id } = documents.query({
-    collection: 'trackedChanges',
-    where: [{ field: 'operation', op: '==', value: 'merged' }],
-    order: [],
-  })[0]!;
-  await sam.open(`#/trackedChanges/${id}`);
+  const open = async (operation: string) => {
+    const where = [{ field: 'operation', op: '==' as const, value: operation }];
+    await sam.open(`#/trackedChanges/${documents.query({ collection: 'trackedChanges', where, order: [] })[0]!['id']}`);
+  };
+  await open('merge');
+  await sam.tap('Revert');
+  await sam.see('Please revert that first');
+  await sam.tap('Cancel');
+  await open('merged');
   await revert(sam);
   assert.deepEqual([rulesOf('stamps'), rulesOf('points')], [['mat', 'tea'], ['mat']]);
 });

@@ -12,6 +12,7 @@ import { threeWayMerge } from '#domain/merge';
 import { knownZone } from '#domain/time-zones';
 import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
+import { splitPath } from '#domain/paths';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { capitalise } from '#domain/users';
 import { webhooksPath } from '#domain/webhooks';
@@ -262,8 +263,8 @@ export class TrackedChangesDetailPage {
     const message = isNew
       ? "This entire document will be deleted if you click on 'revert'"
       : 'What this change has changed goes back to how it was before.';
-    const stays = operation === 'merged' ? await this.overlays.busy(() => this.returning(path, `"${nameIn(old) ?? 'It'}"`)) : [];
-    if (!(await this.overlays.confirm('Revert', [message, ...stays].join('\n'), 'Revert'))) return;
+    const more = await this.toldOfMerge({ operation, path, old, new: now });
+    if (!(await this.overlays.confirm('Revert', [message, ...more].join('\n'), 'Revert'))) return;
     const record = this.database.doc(path);
     const changed = (stored: Data) => (isNew ? null : (threeWayMerge(now ?? {}, old, stored, weekLists) as BookableRecord));
     if (path.startsWith(`${bookablesPath}/`) && !(await this.mayTakeBack(path, changed))) return;
@@ -282,6 +283,16 @@ export class TrackedChangesDetailPage {
     if (isEndpoint)
       await this.feedback.presentAlert('Reverted', null, 'The endpoint needs its password again. Until then nothing comes in.');
     else await this.feedback.presentToast('Reverted', 1000);
+  }
+
+  /** What doesn't come along with a merged record, or which of the two has to come back first. */
+  private async toldOfMerge({ operation, path, old, new: now }: Pick<TrackedChangeRecord, 'operation' | 'path' | 'old' | 'new'>) {
+    if (operation === 'merged') return this.overlays.busy(() => this.returning(path, `"${nameIn(old) ?? 'It'}"`));
+    const from: unknown = operation === 'merge' && now?.['mergedFrom'];
+    if (!from) return [];
+    const other = this.database.doc(`${splitPath(path).collection}/${from}`);
+    const isBack = await this.overlays.busy(() => other.get().catch(() => true));
+    return isBack ? [] : ['What was merged into it is still gone. Please revert that first, so that its people go back with it.'];
   }
 
   /** Dates may go with it that people have booked. */

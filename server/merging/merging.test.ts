@@ -11,6 +11,7 @@ import type { Data } from '#domain/documents';
 import { newHomepageRule } from '#domain/home-route';
 import { newNote, newNotebook, notesPath } from '#domain/notes';
 import { newNotification, newsPath, timed } from '#domain/notifications';
+import { newProduct, newTracker, trackersOfCopy } from '#domain/products';
 import { newReminder, remindersPath } from '#domain/reminders';
 import {
   type RewardAssetRule,
@@ -412,6 +413,53 @@ test('a counter gets the rules of one that is merged into it, and loses them whe
   await documents.write([{ type: 'delete', path: `${programsPath}/card` }]);
   await documents.write([put(`${programsPath}/card`, { ...card, broughtBack: true })]);
   assert.deepEqual(rules(), [own], 'deleted, it was merged into nothing');
+});
+
+test('each of two products has its own stock again when a merge is taken back, and both together what is there', async () => {
+  const tracker = (id: string, number: number, location: string) => ({ ...newTracker(id, location), number });
+  const draft = { ...newProduct(), id: 'draft', inventoryTrackers: [tracker('a', 3, 'north'), tracker('b', 5, 'south')] };
+  const shirt = { ...newProduct(), id: 'shirt', inventoryTrackers: [tracker('c', 2, 'north')] };
+  const cases = [
+    { now: [5, 5], draft: [3, 5], shirt: [2] },
+    { now: [4, 4], draft: [2, 4], shirt: [2] },
+    { now: [1, 0], draft: [0, 0], shirt: [1] },
+    { now: [9, 9], draft: [3, 9], shirt: [6] },
+  ];
+  await using business = await testBusiness();
+  const { documents } = business;
+  const stockOf = (id: string) => documents.read(`products/${id}`)!['inventoryTrackers'].map(({ number }: Data) => number);
+  for (const { now, ...parted } of cases) {
+    await documents.write([put('products/draft', draft), put('products/shirt', shirt)]);
+    const both = trackersOfCopy(draft, shirt, true);
+    await merge(business, 'products', 'draft', 'shirt', { inventoryTrackers: both });
+    const inventoryTrackers = both.map((one, place) => ({ ...one, number: now[place]! }));
+    await documents.write([{ type: 'merge', path: 'products/shirt', data: { inventoryTrackers } }]);
+    await documents.write([put('products/draft', { ...draft, broughtBack: true })]);
+    assert.deepEqual({ draft: stockOf('draft'), shirt: stockOf('shirt') }, parted, String(now));
+    await allDone(business);
+  }
+});
+
+test('a record that the library stores again under the id of a merged one takes nobody out of the other', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const { uid } = await business.member();
+  const [path, own] = [`${notebooks.items.path}/old`, `${notesPath(uid)}/a`];
+  await documents.write([
+    put(path, newNotebook()),
+    put(`${notebooks.items.path}/new`, newNotebook()),
+    put(own, newNote({ collection: 'old' })),
+  ]);
+  await merge(business, notebooks.items.path, 'old', 'new');
+  await allDone(business);
+  await documents.write([put(path, newNotebook())]);
+  await allDone(business);
+  // deleted and brought back, that one was merged into nothing
+  await documents.write([{ type: 'delete', path }]);
+  await documents.write([put(path, { ...newNotebook(), broughtBack: true })]);
+  await allDone(business);
+  assert.equal(documents.read(own)!['collection'], 'new');
+  assert.deepEqual(await documents.seek({ collection: 'moved', group: true, where: [], order: [] }), []);
 });
 
 test('what is deleted ends what would go on by itself, and leaves what people have written', async () => {
