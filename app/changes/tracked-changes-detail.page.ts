@@ -264,7 +264,7 @@ export class TrackedChangesDetailPage {
       ? "This entire document will be deleted if you click on 'revert'"
       : 'What this change has changed goes back to how it was before.';
     const more = await this.toldOfMerge({ operation, path, old, new: now });
-    if (!(await this.overlays.confirm('Revert', [message, ...more].join('\n'), 'Revert'))) return;
+    if (!(await this.overlays.confirm('Revert', [message, ...(more.length ? ['', ...more] : [])].join('\n'), 'Revert'))) return;
     const record = this.database.doc(path);
     const changed = (stored: Data) => (isNew ? null : (threeWayMerge(now ?? {}, old, stored, weekLists) as BookableRecord));
     if (path.startsWith(`${bookablesPath}/`) && !(await this.mayTakeBack(path, changed))) return;

@@ -242,7 +242,7 @@ export function addMerging(business: Business) {
     // dates and plans find their way by themselves
     const held = kind.sells ? [] : (await Promise.all(kind.tells.map((one) => tell(one, to, other)))).flat();
     const stays = [...held, ...(await tellUses(kind, to, other))].map(({ has }) => has);
-    return [...told, ...(stays.length ? [`They were merged long ago, so all of this stays with ${other}:`, ...stays] : [])];
+    return [...told, ...(stays.length ? [`They were merged before the app was updated, so this stays with ${other}:`, ...stays] : [])];
   }
 
   /** What else staff have built that names it. */
