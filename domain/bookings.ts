@@ -53,7 +53,7 @@ export interface BookingRecord {
   placeFreeAt?: Date | null;
   /** Asked for until it was over or given to somebody else, and never confirmed. */
   inVain?: boolean;
-  /** Cancelled by staff with its whole date. */
+  /** Cancelled by staff with its whole date, or with others that its member couldn't book any more. */
   calledOff?: boolean;
   /** The same for all dates that were called off together. */
   offWith?: string;
@@ -88,6 +88,8 @@ export interface BookingRecord {
   activeDiscountCode: DiscountCode | null;
   /** What the code or the reward took off. */
   discountApplied?: number;
+  /** Since the membership has ended by which somebody could have it: the code that made it free. See `isLeftOver`. */
+  membershipEnded?: { code: DiscountCode | null } | null;
   itemSinglePrice?: number | null;
   rewardProgramActive: boolean;
   /** The reward program that pays, and its rule. */
@@ -352,9 +354,17 @@ export interface LeftByHand extends Pick<BookingRecord, 'id' | 'firstName' | 'la
 type Change = 'cancel' | 'change';
 const words = { cancel: ['cancelled', 'cancellations'], change: ['changed', 'changes'] } as const;
 
-type Changed = Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'> & Partial<Pick<BookingRecord, 'status' | 'inVain'>>;
+type Changed = Pick<BookingRecord, 'bookable' | 'startTime' | 'redeemed'> & Partial<Pick<BookingRecord, 'status' | 'inVain'> & LeftOver>;
 
-/** Why a member can't cancel or move a booking now, or null. What is only asked for can be cancelled until it begins. */
+type LeftOver = Costs & Pick<BookingRecord, 'membershipEnded'>;
+
+/** Whether somebody has it from a membership that has ended, and hasn't paid for it since. */
+export const isLeftOver = (booking: Partial<LeftOver>): boolean => !!booking.membershipEnded && !amountPaid(booking as Costs);
+
+/**
+ * Why a member can't cancel or move a booking now, or null. What is only asked for, or left over from a membership, can be cancelled until
+ * it begins.
+ */
 export function changeProblem(booking: Changed, what: Change, now: Date): string | null {
   const { bookable, startTime, status } = booking;
   const { type, allowUserCancel, userCantCancelWithinXDaysPrior: days } = bookable ?? ({} as Partial<BookableRecord>);
@@ -362,7 +372,7 @@ export function changeProblem(booking: Changed, what: Change, now: Date): string
   if (start < now.getTime()) return `This booking has passed. Cannot ${what} past bookings.`;
   const [changed, changes] = words[what];
   if (wasUsed(booking)) return `This booking has been redeemed, and cannot be ${changed} any more.`;
-  if (what === 'cancel' && status === 'request') return null;
+  if (what === 'cancel' && (status === 'request' || isLeftOver(booking))) return null;
   // what was paid has gone back
   if (status === 'request' && booking.inVain) return 'This time has been given to somebody else. Please book another one.';
   const isAllowed = allowUserCancel && (what === 'cancel' || type === 'ongoing');

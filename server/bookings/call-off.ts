@@ -36,6 +36,21 @@ interface Off extends Pick<CalledOff, 'at' | 'by'> {
   refunded: Record<string, number>;
 }
 
+type Parts = Pick<Business, 'clock' | 'jobs'>;
+
+const cancelLater = ({ clock, jobs }: Parts, off: Omit<Off, 'offWith'>) =>
+  void jobs.schedule({ kind: single, key: newId(), at: clock.now(), data: { ...off, offWith: newId() } });
+
+const withRefunds = (bookings: readonly BookingRecord[]) =>
+  Object.fromEntries(bookings.map((booking) => [booking.id, refundedOf(booking)]));
+
+/** Cancels some of what one member has booked, who hears of it once for each bookable. */
+export function cancelTogether(business: Parts, bookings: readonly BookingRecord[], by: string) {
+  const at = business.clock.now();
+  for (const its of Map.groupBy(bookings, ({ bookableId }) => bookableId).values())
+    cancelLater(business, { refunded: withRefunds(its), at, by });
+}
+
 export function callOff(business: Business) {
   const { clock, documents, functions, jobs, outbox } = business;
   const { messagesAboutOff } = wordsAbout(business);
@@ -114,13 +129,10 @@ export function callOff(business: Business) {
     const theirs = Map.groupBy(found, ({ id, uid }) => uid ?? id);
     return () => {
       for (const bookings of theirs.values()) {
-        const refunded = Object.fromEntries(bookings.map((booking) => [booking.id, refundedOf(booking)]));
-        cancelLater({ refunded, at: off.at, by: off.by, offWith: newId() });
+        cancelLater(business, { refunded: withRefunds(bookings), at: off.at, by: off.by });
       }
     };
   });
-
-  const cancelLater = (off: Off) => void jobs.schedule({ kind: single, key: newId(), at: clock.now(), data: { ...off } });
 
   async function cancel(id: string, { at, by, offWith }: Off) {
     // As it is by now
@@ -154,7 +166,7 @@ export function callOff(business: Business) {
       for (const message of messages) void outbox.send(message);
       // One that can't be cancelled holds up no other
       const refunded = Object.fromEntries(failures.map(({ id }) => [id, off.refunded[id]!]));
-      if (failures.length) cancelLater({ ...off, offWith: newId(), refunded });
+      if (failures.length) cancelLater(business, { ...off, refunded });
     };
   });
 }

@@ -29,6 +29,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Members get them once cancelling costs something, at the latest when the class begins. The segment that a class opens comes once it is paid. What was given before stays.',
       },
+      {
+        name: 'Free classes end with the membership',
+        announcementNotes:
+          'What somebody has booked ahead for free has to be paid once their membership ends, unless another one covers it. You both read which, and they can cancel it until it begins. What only members may book you can cancel from your dashboard.',
+      },
     ],
   },
   {

@@ -94,6 +94,7 @@ function accept(sale: MemberSale, booking: BookingRecord, { bookable, item }: Of
     cancelledBy: null,
     inVain: false,
     refundDue: 0,
+    membershipEnded: null,
     redeemed: !!bookable['autoRedeem'],
     staffAddedUrl: null,
     reminders: [],

@@ -29,10 +29,15 @@ export function offerOf(documents: Pick<Documents, 'read'>, bookableId: unknown,
   return item ? { bookable, item } : null;
 }
 
-export function judgeOffer({ documents, person: { groups } }: MemberSale, { bookable, item }: Offer) {
-  const isOpen = (record: Data) => isOpenToGroups(record, groups, { allIsEveryone: true });
+/** Whether it is for somebody in these groups. */
+export function isOpenTo(documents: Pick<Documents, 'read'>, { bookable, item }: Offer, groups: readonly string[]): boolean {
+  return [asMet(documents, features.bookables, bookable), item].every((one) => isOpenToGroups(one, groups, { allIsEveryone: true }));
+}
+
+export function judgeOffer({ documents, person: { groups } }: MemberSale, offer: Offer) {
+  const { bookable, item } = offer;
   // `full` is what staff have closed, perhaps while it was being paid for
-  if (bookable.disabled || item.full || !isOpen(asMet(documents, features.bookables, bookable)) || !isOpen(item)) refuse(gone.item);
+  if (bookable.disabled || item.full || !isOpenTo(documents, offer, groups)) refuse(gone.item);
 }
 
 export function judgeNumber({ number }: BookingRecord, { bookable }: Offer) {

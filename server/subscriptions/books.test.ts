@@ -80,7 +80,7 @@ test('who has a membership reads what their card is charged, wherever it is sold
   assert.deepEqual(documents.read('subscriptions/earlier')!['price'], price()[0]);
 });
 
-test('whoever ends a membership reads first what is paid until when, and which classes were cheaper with it', async () => {
+test('whoever ends a membership reads first what is paid until when, and which classes were free or cheaper with it', async () => {
   const { business, documents, anna } = await studio();
   await using _ = business;
   const what = async (id = 'annas', who = anna) =>
@@ -96,13 +96,15 @@ test('whoever ends a membership reads first what is paid until when, and which c
   };
   await documents.write([
     book('pilates', 9, {}),
+    book('yoga', 9, { bookableItem: { price: 10 }, discountApplied: 10 }),
     book('over', 6, {}),
     book('off', 9, { status: 'cancelled' }),
     book('dear', 9, { activeDiscountCode: { onlyGroup: 'students' } }),
   ]);
-  const [, , heading, ...classes] = await what();
-  assert.match(heading!, /Booked again/);
-  assert.deepEqual(classes, ['pilates, Wed 9 Jan, 6:00 PM: $20']);
+  const [, , free, pilates, cheaper, yoga] = await what();
+  assert.match(free!, /is to be paid from then on/);
+  assert.match(cheaper!, /keeps its price. Booked again/);
+  assert.deepEqual([pilates, yoga], ['pilates, Wed 9 Jan, 6:00 PM: $20', 'yoga, Wed 9 Jan, 6:00 PM: $20']);
 
   const given = { ...documents.read('subscriptions/annas'), id: 'given', subscriptionId: '' };
   await documents.write([{ type: 'set', path: 'subscriptions/given', data: given }]);

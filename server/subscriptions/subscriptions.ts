@@ -18,6 +18,7 @@ import {
   openedBySubscription,
   stillOpen,
 } from '../segments/opened.ts';
+import { followBookedAhead } from './booked-ahead.ts';
 import { addressOf, keepAddresses } from './delivery.ts';
 import { endIfMerged, tellMerged } from './merged.ts';
 import { keepPrices } from './prices.ts';
@@ -26,12 +27,13 @@ import { tellWhatEnds } from './what-ends.ts';
 /** Members' subscription records: checked against the payment. What they open is added and removed with the record. */
 export async function addSubscriptions(business: Business) {
   const { documents } = business;
+  const followBookings = followBookedAhead(business);
   documents.guard('subscriptions/{id}', (change) => {
     const { before, after, trusted } = change;
     if (after && !before) begin(documents, change, after as SubscriptionRecord);
     else if (after && !trusted) giveReason(documents, change, after);
     else if (after) endIfMerged(business, change);
-    followAccess(documents, change);
+    followBookings(change, followAccess(documents, change));
   });
   guardOwnCopies(documents, 'subscriptions');
   tellMerged(business);
@@ -123,20 +125,24 @@ function giveReason(documents: Documents, change: Guarded, after: Data) {
   correctCopies(documents, change, 'subscriptions', after['uid'], { cancelledDate: before!['cancelledDate'] });
 }
 
-/** Adds the member to the subscribable's group and segment, and removes them once nothing that they pay for gives them that. */
-function followAccess(documents: Documents, { params, before, write }: Guarded) {
+/**
+ * Adds the member to the subscribable's group and segment, and removes them once nothing that they pay for gives them that. Returns the
+ * groups that they have lost.
+ */
+function followAccess(documents: Documents, { params, before, write }: Guarded): string[] {
   const after = documents.read(`subscriptions/${params['id']}`);
   const [had, has] = [before, after].map((record) => heldBySubscription(documents, record)) as [string[], string[]];
   const isSamePerson = before?.['uid'] === after?.['uid'];
-  if (isSamePerson && textOf(had) === textOf(has)) return;
+  if (isSamePerson && textOf(had) === textOf(has)) return [];
   const given = givenBySubscription(documents, before);
   if (find(documents, 'users', after?.['uid'])) write(...letIn(documents, after!, has, isSamePerson ? given : []));
   const uid: string | null = before?.['uid'] ?? null;
-  if (!had.length || !uid) return;
+  if (!had.length || !uid) return [];
   if (!has.length || !isSamePerson) write({ type: 'delete', path: noteFor(before!) });
   const stays = stillOpen(documents, uid, given);
   const lost = given.filter((id) => !stays.includes(id));
   write(...leaving(documents, uid, lost));
+  return lost;
 }
 
 const noteFor = ({ uid, id }: Data) => `${earnedPath(uid)}/${noteOfSubscription(id)}`;

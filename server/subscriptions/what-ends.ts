@@ -1,16 +1,14 @@
-import { type BookingRecord, bookingTitle } from '#domain/bookings';
+import type { BookingRecord } from '#domain/bookings';
 import { dateText, withYear } from '#domain/dates';
-import type { Data } from '#domain/documents';
-import { fromCents, sum } from '#domain/money';
+import { fromCents } from '#domain/money';
 import { isStaff } from '#domain/roles';
 import { type SubscriptionRecord, paidUntil, priceOf } from '#domain/subscriptions';
 import { type Business, CallError } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { priceText, zoneOf } from '../locations/location-of.ts';
 import { givenBySubscription, noteOfSubscription, stillOpen } from '../segments/opened.ts';
+import { afterMembership, bookedAhead, namesOf } from './booked-ahead.ts';
 import { paymentsFor } from './payments-for.ts';
-
-const mostNamed = 5;
 
 /** What whoever ends a subscription reads before: it ends at once, whatever is paid ahead. */
 export function tellWhatEnds({ clock, documents, functions }: Business) {
@@ -25,21 +23,25 @@ export function tellWhatEnds({ clock, documents, functions }: Business) {
     return `${paid} is paid until ${day}.`;
   }
 
-  /** Bookings keep their price. Only who books again pays the full one. */
-  function bookedWith(record: SubscriptionRecord, lost: readonly string[]): string[] {
-    const where = [{ field: 'uid', op: '==' as const, value: record.uid }];
-    const booked = documents.query({ collection: 'bookings', where, order: [{ field: 'startTime', direction: 'asc' }] }) as BookingRecord[];
+  /** What was free is to be paid from then on. Else bookings keep their price, and only who books again pays the full one. */
+  function bookedWith({ uid }: SubscriptionRecord, lost: readonly string[]): string[] {
+    const now = clock.now();
+    const judge = afterMembership(documents, uid, lost, now);
+    const booked = bookedAhead(documents, uid, now);
+    const costly = booked.filter((booking) => judge(booking)?.membershipEnded?.code);
     const cheaper = booked.filter(
-      ({ status, startTime, activeDiscountCode: code, discountApplied }) =>
-        status !== 'cancelled' && startTime && startTime > clock.now() && discountApplied && lost.includes(code?.onlyGroup ?? ''),
+      (booking) =>
+        !costly.includes(booking) &&
+        booking.bookableItem.price &&
+        booking.discountApplied &&
+        lost.includes(booking.activeDiscountCode?.onlyGroup ?? ''),
     );
-    if (!cheaper.length) return [];
-    const named = cheaper.slice(0, mostNamed).map((booking) => {
-      const full = priceText(documents, sum([booking.bookableItem.price ?? 0, booking.discountApplied ?? 0]), booking as Data);
-      return `${bookingTitle(booking)}, ${dateText(booking.startTime, booking.locationTimezone ?? zoneOf(documents, booking as Data), undefined, clock.now())}: ${full}`;
-    });
-    const more = cheaper.length - named.length;
-    return ['What is booked ahead keeps its price. Booked again, it costs:', ...named, ...(more ? [`and ${more} more`] : [])];
+    const told = (heading: string, bookings: readonly BookingRecord[]) =>
+      bookings.length ? [heading, ...namesOf(documents, bookings, now)] : [];
+    return [
+      ...told('What was free with it is to be paid from then on, or can be cancelled until it begins:', costly),
+      ...told(`${costly.length ? 'All else that' : 'What'} is booked ahead keeps its price. Booked again, it costs:`, cheaper),
+    ];
   }
 
   functions.add({

@@ -15,6 +15,7 @@ import {
   cancelRefund,
   changeProblem,
   claimedProgram,
+  isLeftOver,
   owedBack,
   owedOnCancel,
   pointsNote,
@@ -76,6 +77,9 @@ const statuses: Partial<Record<string, Badge>> = {
         >
           @if (its.status === 'request' && its.placeFreeAt && !its.inVain) {
             <p>A place has become free. Staff will confirm whether it is yours.</p>
+          }
+          @if (isLeftOver(its) && !isPast()) {
+            <p>The membership that you have booked this with has ended. You can cancel it until it begins, and that costs nothing.</p>
           }
         </app-summary>
         @if (actions().length) {
@@ -149,7 +153,7 @@ export class BookingDetailsPage {
     });
   }
 
-  private readonly isPast = () => {
+  protected readonly isPast = () => {
     const start = this.booking()?.startTime;
     return !!start && Math.floor(start.getTime() / 1000) * 1000 < Date.now();
   };
@@ -171,6 +175,7 @@ export class BookingDetailsPage {
   });
 
   protected readonly bookingTitle = bookingTitle;
+  protected readonly isLeftOver = (booking: BookingRecord) => !cameToNothing(booking) && isLeftOver(booking);
   protected readonly time = deviceTime;
   protected readonly total = computed(() => bookingTotal(this.booking()!));
   protected readonly note = computed(() => {

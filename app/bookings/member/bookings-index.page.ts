@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { type BookingRecord, bookingTitle, cameToNothing } from '#domain/bookings';
+import { type BookingRecord, bookingTitle, cameToNothing, isLeftOver } from '#domain/bookings';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
@@ -29,7 +29,9 @@ export class BookingsIndex {
   protected readonly row = (booking: BookingRecord): MemberRow => {
     const { id, status, number, startTime } = booking;
     const isOff = cameToNothing(booking);
-    const more = isOff ? '' : (number > 1 ? ` (${number})` : '') + (status === 'request' ? ' - waitlist' : '');
+    const isUnpaid = isLeftOver(booking) && !!booking.membershipEnded!.code;
+    const notes = [number > 1 && ` (${number})`, status === 'request' && ' - waitlist', isUnpaid && ' - to be paid'];
+    const more = isOff ? '' : notes.filter(Boolean).join('');
     return {
       heading: bookingTitle(booking) + more,
       line: deviceTime(startTime, booking.locationTimezone),

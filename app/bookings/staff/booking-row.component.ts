@@ -1,6 +1,6 @@
 import { Component, computed, input, output } from '@angular/core';
 import { dateText } from '#domain/dates';
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, isLeftOver } from '#domain/bookings';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { moneyWriter } from '../../core/money';
@@ -59,6 +59,7 @@ export class BookingRowComponent {
       [!!activeDiscountCode && 'discounted', 'dark'],
       [!!refundedAmount && `refunded ${this.money(refundedAmount, booking)}`, 'warning'],
       [!!refundedPoints && `refunded ${refundedPoints}`, 'warning'],
+      [status !== 'cancelled' && isLeftOver(booking) && 'membership ended', 'warning'],
       [!paid && price > 0 && `unpaid ${this.money(price, booking)}`, 'danger'],
     ];
   });
