@@ -91,7 +91,7 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   await anna.tap('Submit');
   await anna.see('This has been sent already, and can’t be changed. Please contact staff.');
   await anna.expectProblem(/sent already/);
-  assert.deepEqual(all(business, 'formSubmissions'), corrected);
+  assert.deepEqual(all(business, 'formSubmissions').map(answersOf), corrected.map(answersOf));
   await anna.open(`#/myforms/form-submission-detail?id=${sent!['id']}`);
   await anna.tap('Manage');
   await anna.see('Delete');

@@ -25,7 +25,8 @@ export function addNotes({ documents }: Business) {
       if (!after || unmarked(before) !== unmarked(after)) refuse('Only staff may change what they have written.');
     } else if (after && before?.['collection'] !== after['collection']) {
       refuseClosed(documents, params['uid']!, after['collection']);
-      refuseBeyondLimit(params['uid']!, after['collection']);
+      // All of a notebook may move into another
+      if (!before) refuseBeyondLimit(params['uid']!, after['collection']);
     }
   });
 
