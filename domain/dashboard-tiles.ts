@@ -19,11 +19,17 @@ export interface StaffControl {
   action?: ControlAction;
   badge?: string;
   developerOnly?: boolean;
+  managerOnly?: boolean;
   /** Hidden until the business has it. */
   when?: Presence;
 }
 
-type Tile = [name: string, icon: string, address: string | null, more?: Pick<StaffControl, 'action' | 'badge' | 'developerOnly' | 'when'>];
+type Tile = [
+  name: string,
+  icon: string,
+  address: string | null,
+  more?: Pick<StaffControl, 'action' | 'badge' | 'developerOnly' | 'managerOnly' | 'when'>,
+];
 
 /** All features but those that have a tile written out below. */
 const { products, bookables, subscribables, forms, pages: content, counters, notebooks, segments, ...tools } = features;
@@ -196,7 +202,7 @@ const pages: Record<string, Tile[][]> = {
       ['TRACKED CHANGES', 'git-pull-request', '/trackedChanges'],
       ['WIZARD', 'color-wand', '/wizard'],
       ['PACKAGE APP', 'cloud-upload', null, { action: 'package' }],
-      ['DELETE ALL DATA', 'trash', null, { action: 'delete' }],
+      ['DELETE ALL DATA', 'trash', null, { action: 'delete', managerOnly: true }],
     ],
   ],
 };
@@ -219,8 +225,8 @@ const tilesFor = ({ developer, manager, present }: ControlsViewer, row: Tile[]):
   row
     .map(toControl)
     .filter(
-      ({ developerOnly, route, when }) =>
-        (developer || !developerOnly) && (manager || !isForManagers(route)) && (!when || present.has(when)),
+      ({ developerOnly, managerOnly, route, when }) =>
+        (developer || !developerOnly) && (manager || !(managerOnly || isForManagers(route))) && (!when || present.has(when)),
     );
 
 function isForManagers(route: string | null): boolean {

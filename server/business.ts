@@ -120,6 +120,10 @@ export interface Accounts {
   find(email: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   byId(uid: string): { uid: string; email: string; emailVerified: boolean; hasPassword: boolean } | null;
   rolesOf(uid: string): Role[];
+  /** Those who run the business. */
+  managers(): string[];
+  /** Refuses a call that doesn't have the `password` of whoever makes it. The app asks for it then (`withPassword`). */
+  confirm(call: Call): Promise<void>;
   /** Somebody who has only a record (`noAuth`) gets an account by it. */
   changeEmail(uid: string, email: string): Promise<void>;
   /** The same for a guard, within its transaction. The record becomes what `admitted` says. */

@@ -96,6 +96,8 @@ const functions = {
     // These only say that they are closed
     'POST stripe/refund',
     'POST stripeExpressApp/charges/refund',
+    // Only the first ones: others take a manager and the password, see `card-keys.test.ts`
+    'POST stripeExpressApp/keys',
     'POST stripeExpressApp/charges/getUser/staff',
     'POST stripeExpressApp/sales/refund',
     'POST stripeExpressApp/sales/refunding',
@@ -120,7 +122,12 @@ const functions = {
     'POST stripeExpressApp/users/getByCart',
     'POST matters/answer',
   ],
-  manager: ['POST stripeExpressApp/charges/getAll', 'POST stripeExpressApp/charges/getAllBetween', 'POST stripeExpressApp/users/giveRoles'],
+  manager: [
+    'POST stripeExpressApp/charges/getAll',
+    'POST stripeExpressApp/charges/getAllBetween',
+    'POST stripeExpressApp/users/giveRoles',
+    'POST stripeExpressApp/deleteAll',
+  ],
 };
 
 /** Members ask for the names of others. */
@@ -131,6 +138,7 @@ const withPassword: Record<string, (uid: string) => Data> = {
   'POST stripeExpressApp/users/changeEmail': (uid) => ({ uid }),
   'POST stripeExpressApp/user/delete': (uid) => ({ uid }),
   'POST stripeExpressApp/users/giveRoles': (uid) => ({ given: [{ uid, role: 'staff' }] }),
+  'POST stripeExpressApp/deleteAll': () => ({}),
 };
 
 test('who may call each function', async () => {
@@ -153,7 +161,7 @@ test('who may call each function', async () => {
   const found: Record<string, string[]> = { anyone: [], member: [], staff: [], manager: [], nobody: [] };
   for (const door of business.functions.all.keys()) {
     const enters: unknown[] = [];
-    for (const person of [guest, self, staff, manager]) enters.push(await call(door, {}, person));
+    for (const person of [guest, self, staff, manager]) enters.push(!!(await call(door, {}, person)));
     const least = enters.indexOf(true);
     found[['anyone', 'member', 'staff', 'manager'][least] ?? 'nobody']!.push(door);
     assert.ok(!enters.slice(least).includes(false), `${door} lets in some, and not those above them`);
@@ -167,6 +175,22 @@ test('who may call each function', async () => {
     assert.equal(await call(door, { uid: self.uid }, other), mayName, `${door} for another member`);
   }
   assert.deepEqual(sorted(found), sorted({ ...functions, nobody: [] }));
+});
+
+test('staff delete single accounts at once, and whole lists with their password', async () => {
+  const { business, visitors } = await people();
+  await using _ = business;
+  const { staff } = visitors;
+  const remove = async (password?: string) => {
+    const { uid } = await business.member();
+    const { status, body } = await business.call('stripeExpressApp/user/delete', { uid, password }, staff);
+    assert.equal(!business.accounts.byId(uid), status === 200);
+    return body?.passwordNeeded ? 'password' : status;
+  };
+  assert.equal(await remove('wrong'), 'password');
+  for (let count = 0; count < 10; count++) assert.equal(await remove(), 200);
+  assert.equal(await remove(), 'password');
+  for (let count = 0; count < 15; count++) assert.equal(await remove(staff.password), 200);
 });
 
 /** The answers to a guest, another member, the member whose file or account it is, staff and a manager. */

@@ -1,4 +1,4 @@
-import type { Clock } from './business.ts';
+import { CallError, type Clock } from './business.ts';
 
 /** How often something may be tried within a time. */
 export interface Limit {
@@ -8,6 +8,8 @@ export interface Limit {
 
 /** No address is longer, but what somebody sends instead of one may be. */
 const longestKey = 320;
+
+export const tooMany = () => new CallError(429, 'There were too many tries. Please wait a few minutes, then try again.');
 
 /** Counts tries by a key, such as an address and what was tried from it. A restart forgives everybody. */
 export class Limits {

@@ -143,10 +143,11 @@ journey('a reset takes the app back to its beginning, and says what it left', as
   await answer('Delete');
   await owner.see(/Don't do it!/);
   await answer('Delete');
+  await owner.fill('Password', 'owner-password');
+  await owner.tap('Continue');
   await owner.isAt('#/controls');
   await owner.see('Not everything was deleted');
   assert.equal(await owner.page.locator('.alert-message').innerText(), 'What is left:\nproduct');
-  await owner.expectProblem(/Only managers may change this/);
 
   for (const gone of ['content', 'groups/groups/groups']) assert.deepEqual(everything(documents, gone), []);
   for (const kept of ['products/mat', 'orders/first', 'users/anna/groups/early']) assert.ok(documents.read(kept), kept);

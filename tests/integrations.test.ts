@@ -1,5 +1,14 @@
 import assert from 'node:assert/strict';
-import { analyticsPath, emailPath, openAiPath, stripeHooks, stripeHooksPath, stripeSecretPath, twilioPath } from '#domain/integrations';
+import {
+  analyticsPath,
+  emailPath,
+  openAiPath,
+  stripeHooks,
+  stripeHooksPath,
+  stripePublishablePath,
+  stripeSecretPath,
+  twilioPath,
+} from '#domain/integrations';
 import { webhooksPath } from '#domain/webhooks';
 import { journey } from './browser.ts';
 import { invoiceEvent, playCardService, playMessageServices } from './outside-services.ts';
@@ -147,6 +156,34 @@ journey('staff connect their card service once, and hear of what it charges', as
       ['integration-stripe-secret', { redacted: 'true' }],
     ],
   );
+});
+
+journey('other keys for card payments take a manager and the password', async ({ business, person }) => {
+  playCardService('sk_test_good');
+  await business.documents.write([
+    { type: 'set', path: stripePublishablePath, data: { publishableKey: 'pk_test_good' } },
+    { type: 'set', path: stripeSecretPath, data: { secretKey: 'sk_test_good' } },
+  ]);
+  for (const who of ['staff', 'manager'] as const) {
+    const someone = await person(who);
+    await someone.page.route(/stripe\.(com|network)/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
+    await someone.open('#/wizard');
+    await someone.tap('Payment');
+    await someone.see(/Other keys take the place/);
+    await someone.fill('Publishable', 'pk_test_rolled');
+    await someone.fill('Secret', 'sk_test_rolled');
+    await someone.tap('Submit');
+    if (who === 'staff') {
+      await someone.see(/Only managers may replace/);
+      await someone.expectProblem(/Only managers may replace/);
+    } else {
+      await someone.fill('Password', 'secret');
+      await someone.tap('Continue');
+      await someone.page.getByRole('heading', { name: 'Install Starter Template' }).waitFor();
+    }
+    await someone.expectProblem(/403 \(/);
+    assert.equal(business.documents.read(stripeSecretPath)?.['secretKey'], who === 'staff' ? 'sk_test_good' : 'sk_test_rolled');
+  }
 });
 
 journey('staff make an entry for another system, and change its password without reading the old one', async ({ business, person }) => {

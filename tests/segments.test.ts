@@ -125,3 +125,25 @@ journey('staff give a segment a lower price, and take back what they restricted 
   await sam.tap('Forms');
   await sam.see('Mat (Product)');
 });
+
+journey('whoever deletes the accounts of a segment reads whose and how many, and types the password', async ({ business, person }) => {
+  const members = [await business.member(), await business.member()];
+  await business.documents.write([
+    put(`${segmentsPath}/trial`, newSegment({ name: 'trial week' })),
+    ...members.map(({ uid }) => put(`users/${uid}/groups/trial`, { name: 'trial week', type: 'group' })),
+  ]);
+  const left = () => members.filter(({ uid }) => business.accounts.byId(uid)).length;
+  const sam = await person('staff', { at: '#/usergroups/manager/members/trial' });
+  await sam.tap('Delete users');
+  await sam.see(/trial week segment: 2 accounts/i);
+  await sam.tap('Delete 2 accounts');
+  await sam.fill('Password', 'a guess');
+  await sam.tap('Continue');
+  await sam.see("That password isn't right");
+  await sam.expectProblem(/403/);
+  assert.equal(left(), 2);
+  await sam.fill('Password', 'secret');
+  await sam.tap('Continue');
+  await sam.isAt('#/controls');
+  assert.equal(left(), 0);
+});

@@ -84,6 +84,8 @@ journey('a whole app that was packaged and deleted is back with one template, an
     await owner.see(question);
     await owner.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   }
+  await owner.fill('Password', 'owner-password');
+  await owner.tap('Continue');
   await until(() => Object.values(builtIn(business)).every((list) => !list.length));
 
   await owner.open('#/wizard');

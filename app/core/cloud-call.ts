@@ -25,6 +25,7 @@ const deeds = [
   'stripeExpressApp/unsubscribe',
   'stripeExpressApp/bookings/callOff',
   'stripeExpressApp/user/delete',
+  'stripeExpressApp/deleteAll',
   'stripeExpressApp/webhooks/endpoints/create_user',
   dataEndpointPath,
   'matters/answer',

@@ -98,6 +98,10 @@ export abstract class CloudOperations {
   createProspectCustomer = (user: Data) => this.post('createProspectCustomer', { user });
   getSubordinateCustomer = (uid: string) => this.post<StripeCustomer>('retrieveSubordinateCustomer/', { uid });
 
+  // the business's own account at the card provider
+  setCardKeys = (publishableKey: string, secretKey: string, password?: string) =>
+    this.post('keys', { publishableKey, secretKey, password });
+
   // charges
   listCharges = (startingAfter?: string) => this.post<StripeList<StripeCharge>>('charges/getAll', { startingAfter });
   listChargesDateRestricted = (gte: number, lte: number, startingAfter?: string) =>
@@ -171,6 +175,8 @@ export abstract class CloudOperations {
   addUserPasswordUnset = (user: Data, source = 'manual') => this.post<{ uid: string }>('webhooks/endpoints/create_user', { user, source });
   checkUserPasswordUnset = (email: string) => this.post<boolean>('users/checkPasswordUnknown', { email });
   deleteUser = (uid: string, password?: string) => this.post('user/delete', { uid, password });
+  /** What staff have built in the app. Tells which kinds are left. */
+  deleteAll = (password?: string) => this.post<{ left: string[] }>('deleteAll', { password });
   giveRoles = (given: readonly GivenRole[], password?: string) => this.post('users/giveRoles', { given, password });
   /** Phone numbers as they are dialled from everywhere, by how people of this location type them. Null for what is none. */
   internationalPhones = (phones: readonly string[], location: string | null) =>

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { nameOf } from '#domain/user-records';
 import { Overlays } from '../platform/overlays/overlays.service';
+import type { ApiError } from './cloud-api';
 import { UiFeedbackService } from './ui-feedback.service';
 
 type Named = NonNullable<Parameters<typeof nameOf>[0]>;
@@ -19,6 +20,8 @@ export function forEverybody() {
         try {
           await work(person);
         } catch (error) {
+          // It would be missing for everybody
+          if ((error as Partial<ApiError>).error?.['passwordNeeded']) throw error;
           console.error(error);
           reason ??= error as Error;
           left.push(person);

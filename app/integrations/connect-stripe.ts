@@ -1,19 +1,23 @@
 import { inject } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { AnalyticsService } from '../core/analytics.service';
-import { UiFeedbackService } from '../core/ui-feedback.service';
-import { DATABASE } from '../platform/hosts';
+import { PaymentService } from '../core/payment.service';
+import { passwordTaker } from '../core/with-password';
 
-/** Stores the keys of the business's account at the card service, both or neither. Says so where that fails. */
+/**
+ * Stores the keys of the business's account at the card service, both or neither. In the place of others they take a manager's password.
+ * Says so where that fails.
+ */
 export function connectStripe() {
   const analytics = inject(AnalyticsService);
-  const database = inject(DATABASE);
-  const feedback = inject(UiFeedbackService);
+  const payments = inject(PaymentService);
+  const takePassword = passwordTaker();
 
   return async (publishable: string, secret: string): Promise<boolean> => {
     const [publishableKey, secretKey] = [publishable.trim(), secret.trim()];
-    const write = database.batch().set(stripePublishablePath, { publishableKey }).set(stripeSecretPath, { secretKey }).commit();
-    if (!(await feedback.saved(write))) return false;
+    const store = (password?: string) => firstValueFrom(payments.setCardKeys(publishableKey, secretKey, password));
+    if (!(await takePassword(store, { asks: false }))) return false;
     await analytics.trackChange('integration-stripe-publishable', stripePublishablePath, 'set', {}, { publishableKey });
     await analytics.trackChange('integration-stripe-secret', stripeSecretPath, 'set', {}, { redacted: 'true' });
     return true;

@@ -2,12 +2,13 @@ import { randomBytes } from 'node:crypto';
 import { type Data, newId, type Write } from '#domain/documents';
 import { isManager, roleIds } from '#domain/roles';
 import { newRoleMembership } from '#domain/segments';
-import { type Accounts, type Business, CallError, type Message, type TimedLink } from '../business.ts';
+import { type Accounts, type Business, type Call, CallError, type Message, type TimedLink } from '../business.ts';
 import { historyEntry } from '../history.ts';
+import { addressRange, Limits, tooMany } from '../rate-limit.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
 import { addressChangedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
 import { mustBeRun } from './last-manager.ts';
-import { type HashCost, hashPassword, passwordFits, shortestPassword } from './passwords.ts';
+import { type HashCost, hashPassword, passwordFits, passwordMissing, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';
 
 const hour = 60 * 60 * 1000;
@@ -18,6 +19,11 @@ const longestWay = 25;
 
 /** A person can have any number of records. Everybody else waits while so many are deleted. */
 const deletedAtOnce = 200;
+
+/** How often somebody may mistype their own password. */
+const confirmations = { most: 10, minutes: 15 };
+/** Tells the app to ask for it. */
+const passwordNeeded = { passwordNeeded: true };
 
 type CodePurpose = 'password' | 'address' | 'sign-up';
 
@@ -47,9 +53,11 @@ export class BusinessAccounts implements Accounts {
   /** Hashed when the address is unknown, so that the answer takes as long as with a known one (timing attack). */
   private readonly nobodysPassword: Promise<string>;
   private readonly runsBeforeDelete: ((uid: string) => Promise<void>)[] = [];
+  private readonly tries: Limits;
 
   constructor(business: Business) {
     this.business = business;
+    this.tries = new Limits(business.clock);
     // Tests use a cheap hash.
     this.cost = { work: business.settings.dataDir === null ? 4 : 15 };
     this.nobodysPassword = hashPassword('nobody', this.cost);
@@ -118,6 +126,17 @@ export class BusinessAccounts implements Accounts {
     const row = this.row('email', cleanEmail(email));
     const fits = await passwordFits(password, row?.password ?? (await this.nobodysPassword), from);
     return row?.password && fits ? row.uid : null;
+  }
+
+  async confirm({ caller, body, address }: Call) {
+    const { uid } = caller!;
+    const password: unknown = body['password'];
+    if (typeof password !== 'string') throw new CallError(403, passwordMissing, passwordNeeded);
+    if (!this.tries.take(uid, confirmations)) throw tooMany();
+    if (!(await this.check(this.byId(uid)!.email, password, addressRange(address)))) {
+      throw new CallError(403, "That password isn't right.", passwordNeeded);
+    }
+    this.tries.giveBack(uid);
   }
 
   find = (email: string) => this.summary(this.row('email', cleanEmail(email)));
@@ -190,16 +209,21 @@ export class BusinessAccounts implements Accounts {
     const account = this.find(email);
     if (!account) {
       const reason = email ? `There is no account "${cleanEmail(email)}".` : 'Say whose, as in npm run password -- me@example.com.';
-      throw new CallError(404, `${reason} These may do everything: ${this.managers().join(', ')}`);
+      throw new CallError(
+        404,
+        `${reason} These may do everything: ${this.managers()
+          .map((uid) => this.byId(uid)!.email)
+          .join(', ')}`,
+      );
     }
     return passwordLink(this.business, await this.newCode(account.uid, 'password', codeHours.password));
   }
 
-  private managers(): string[] {
+  managers(): string[] {
     const { documents } = this.business;
     const where = [{ field: 'id', op: 'in' as const, value: roleIds.filter((role) => isManager([role])) }];
     const uids = documents.paths({ collection: 'groups', group: true, where, order: [] }).map((path) => path.split('/')[1]!);
-    return [...new Set(uids)].flatMap((uid) => this.byId(uid)?.email ?? []);
+    return [...new Set(uids)].filter((uid) => this.byId(uid));
   }
 
   async sendInvitation(uid: string) {

@@ -4,17 +4,15 @@ import { newRoleMembership } from '#domain/segments';
 import type { PersonRecord } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
 import type { BusinessAccounts } from './accounts.ts';
-import { mayChangeAccount, notOfManager, passwordMissing, whoseAddress } from './guards.ts';
-import { addressRange, Limits } from '../rate-limit.ts';
+import { mayChangeAccount, notOfManager, whoseAddress } from './guards.ts';
+import { addressRange, Limits, tooMany } from '../rate-limit.ts';
 import { askerOf, inTurn } from '../turns.ts';
-import { tooMany } from './routes.ts';
 
 /** Rate limit: the answers reveal whether somebody has an account, so no more tries than at the sign-in. */
 const questionsFromAddress = { most: 100, minutes: 15 };
 const questionsFromAccount = { most: 20, minutes: 60 };
-const passwords = { most: 10, minutes: 15 };
-/** Tells the app to ask for it. */
-const passwordNeeded = { passwordNeeded: true };
+/** What staff delete of others without their password: single accounts, and no whole lists. */
+const deletions = { most: 10, minutes: 60 };
 
 /** How many names a member may ask for in one call, and how many are looked up before others get their turn. */
 const mostPeople = 2000;
@@ -36,20 +34,9 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
     return uid;
   };
 
-  const confirm = async ({ caller, body, address }: Call) => {
-    const { uid: own } = caller!;
-    const password: unknown = body['password'];
-    if (typeof password !== 'string') throw new CallError(403, passwordMissing, passwordNeeded);
-    if (!tries.take(`password of ${own}`, passwords)) throw tooMany();
-    if (!(await accounts.check(accounts.byId(own)!.email, password, addressRange(address)))) {
-      throw new CallError(403, "That password isn't right.", passwordNeeded);
-    }
-    tries.giveBack(`password of ${own}`);
-  };
-
   /** What takes an account from its owner needs the password, and so does what takes one of staff, with all that it may do. */
   const confirmFor = async (call: Call, uid: string) => {
-    if (uid === call.caller!.uid || isStaff(accounts.rolesOf(uid))) await confirm(call);
+    if (uid === call.caller!.uid || isStaff(accounts.rolesOf(uid))) await accounts.confirm(call);
   };
 
   business.commands.add('password', async ({ email }) => ({ link: await accounts.passwordLink(String(email)) }));
@@ -81,8 +68,11 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       who: 'member',
       async run(call) {
         const uid = subject(call.caller, call.body['uid']);
-        await confirmFor(call, uid);
-        await accounts.delete(uid, call.caller!.uid);
+        const by = call.caller!.uid;
+        // Whoever deletes a whole list has typed it before the first one
+        if ('password' in call.body || !tries.take(`deletions by ${by}`, deletions)) await accounts.confirm(call);
+        else await confirmFor(call, uid);
+        await accounts.delete(uid, by);
       },
     },
     {
@@ -91,7 +81,7 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       async run(call) {
         const given: unknown = call.body['given'];
         if (!Array.isArray(given) || !given.every(isGiven)) throw new CallError(400, 'Who gets which role?');
-        await confirm(call);
+        await accounts.confirm(call);
         const writes = given
           .filter(({ uid }) => business.documents.read(`users/${uid}`))
           .map(({ uid, role }): Write => ({ type: 'set', path: `users/${uid}/groups/${role}`, data: newRoleMembership(role) }));

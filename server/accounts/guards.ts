@@ -9,6 +9,7 @@ import { refuse } from '../documents/guards.ts';
 import { numberOf } from '../phone-numbers.ts';
 import { admitted, cleanEmail, looksLikeEmail, notAnEmail } from './accounts.ts';
 import { mustBeRun } from './last-manager.ts';
+import { passwordMissing } from './passwords.ts';
 
 /** Fields that people can't change in their own record. */
 const kept = [
@@ -22,9 +23,6 @@ const kept = [
  */
 export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Writer, uid: string) =>
   caller.uid === uid || isManager(caller.roles) || !isManager(accounts.rolesOf(uid));
-
-/** Somebody may have picked up a phone that is signed in: what gives rights for good goes through a cloud function that asks for it. */
-export const passwordMissing = 'This needs your password. If you are not asked for it, close the app and open it again.';
 
 const ownRecord = 'Your own record goes with your account. Deleting that takes your password.';
 

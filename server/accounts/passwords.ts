@@ -7,6 +7,9 @@ import { FairQueue } from '../fair-queue.ts';
 /** Under this many characters a password is refused. The sign-up form says so too. */
 export const shortestPassword = 6;
 
+/** Somebody may have picked up a phone that is signed in: what gives rights for good goes through a cloud function that asks for it. */
+export const passwordMissing = 'This needs your password. If you are not asked for it, close the app and open it again.';
+
 /** Cost of a password hash, as a power of two. Stored with each hash, so that it can be raised later. */
 export interface HashCost {
   work: number;

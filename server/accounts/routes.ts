@@ -5,7 +5,7 @@ import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
 import { type BusinessAccounts, cleanEmail } from './accounts.ts';
 import { takeTurns } from '../fair-requests.ts';
-import { addressRange, type Limit, Limits } from '../rate-limit.ts';
+import { addressRange, type Limit, Limits, tooMany } from '../rate-limit.ts';
 import { addressConfirmed, choosePassword, confirmAddress, linkTooOld, passwordChosen, sendPage } from './pages.ts';
 
 /** Rate limits. Everybody in a studio may share one address. */
@@ -23,8 +23,6 @@ const limits = {
 
 /** How many accounts a device is known to. */
 const mostDevices = 10;
-
-export const tooMany = () => new CallError(429, 'There were too many tries. Please wait a few minutes, then try again.');
 
 /** HTTP routes of the accounts, and the pages behind links in mails. */
 export async function accountRoutes(business: Business, accounts: BusinessAccounts) {

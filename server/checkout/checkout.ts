@@ -1,6 +1,5 @@
 import { type DiscountAnswer, type DiscountPlace, automaticDiscount, claimDiscount } from '#domain/discounts';
-import { addressRange, Limits } from '../rate-limit.ts';
-import { tooMany } from '../accounts/routes.ts';
+import { addressRange, Limits, tooMany } from '../rate-limit.ts';
 import { type Business, CallError } from '../business.ts';
 import { buyer, checkoutSettings } from './buyers.ts';
 

@@ -2,10 +2,12 @@ import { roleIds } from '#domain/roles';
 import type { Write } from '#domain/documents';
 import type { Business } from '../business.ts';
 import { addChat } from './chat.ts';
+import { addDeleteAll } from './delete-all.ts';
 
 /** The maker's part of this app: chat, lessons and releases. */
 export async function addMaker(business: Business) {
   addChat(business);
+  addDeleteAll(business);
   business.functions.add({
     path: 'app/app/charges',
     who: 'staff',

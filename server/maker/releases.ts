@@ -34,6 +34,11 @@ export const releases: Release[] = [
         announcementNotes:
           'What somebody has booked ahead for free has to be paid once their membership ends, unless another one covers it. You both read which, and they can cancel it until it begins. What only members may book you can cancel from your dashboard.',
       },
+      {
+        name: 'Your income stays yours',
+        announcementNotes:
+          'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',
+      },
     ],
   },
   {

@@ -132,8 +132,11 @@ test('the first real keys end the test mode, and signed events become payments, 
   assert.doesNotMatch(JSON.stringify([read, said]), /sk_test_good|whsec_/);
 
   // New keys of the same account change nothing, those of another one make all of it again
-  const keys = (publishableKey: string, secretKey: string) =>
-    asSam.batch().set(stripePublishablePath, { publishableKey }).set(stripeSecretPath, { secretKey }).commit();
+  const owner = await business.owner();
+  const keys = async (publishableKey: string, secretKey: string) => {
+    const { status } = await business.call(`${functions}/keys`, { publishableKey, secretKey, password: owner.password }, owner);
+    assert.equal(status, 200);
+  };
   const askedBefore = asked.length;
   await keys('pk_test_rolled', 'sk_test_good');
   await pause(200);

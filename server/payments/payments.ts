@@ -10,6 +10,7 @@ import { singleFlight } from '../single-flight.ts';
 import { apiKey } from '../api-key.ts';
 import { watchArrears } from './arrears.ts';
 import { type Cards, checkAmount } from './cards.ts';
+import { cardKeys } from './card-keys.ts';
 import { noteCards } from './card-on-account.ts';
 import { chargeFunctions } from './charges.ts';
 import { followNewKeys } from './new-keys.ts';
@@ -179,6 +180,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   functions.add(
     ...[
       ...calls,
+      cardKeys(business),
       ...chargeFunctions(documents, cards),
       ...refundFunctions(business, cards, refunds),
       removeCardFunction(business, cards, savedCardsOf),

@@ -1,6 +1,5 @@
 import { type Buyer, type DiscountCode, type DiscountPlace, usedDiscountProblem } from '#domain/discounts';
-import { Limits } from '../rate-limit.ts';
-import { tooMany } from '../accounts/routes.ts';
+import { Limits, tooMany } from '../rate-limit.ts';
 import type { Business } from '../business.ts';
 import { checkoutSettings } from '../checkout/buyers.ts';
 import { wrongCodes } from '../checkout/checkout.ts';

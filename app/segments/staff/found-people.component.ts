@@ -12,6 +12,7 @@ import { forEverybody } from '../../core/for-everybody';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { withPassword } from '../../core/with-password';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -72,6 +73,8 @@ export class FoundPeopleComponent {
   private readonly forEverybody = forEverybody();
 
   readonly people = model.required<readonly UserRecord[]>();
+  /** The segment or the analysis that has found them. */
+  readonly by = input.required<string>();
   /** What subscribers have to pay for to belong here. */
   readonly linked = input<readonly Data[]>([]);
 
@@ -95,8 +98,14 @@ export class FoundPeopleComponent {
   });
 
   protected async deleteAll() {
-    if (!(await this.overlays.confirm('Delete Users', 'This cannot be undone. Be very careful.', 'Delete'))) return;
-    const left = await this.forEach('Not deleted', ({ uid }) => firstValueFrom(this.cloud.deleteUser(uid)));
+    const count = this.people().length;
+    const accounts = count === 1 ? '1 account' : `${count} accounts`;
+    const message = `${this.by()}: ${accounts}. This cannot be undone. Be very careful.`;
+    if (!(await this.overlays.confirm('Delete Users', message, `Delete ${accounts}`))) return;
+    let left: UserRecord[] = [];
+    const deleting = async (password?: string) =>
+      (left = await this.forEach('Not deleted', ({ uid }) => firstValueFrom(this.cloud.deleteUser(uid, password))));
+    if (!(await withPassword(this.overlays, deleting, { covers: true }))) return;
     if (left.length) this.people.set(left);
     else await this.router.navigateByUrl('/controls');
   }

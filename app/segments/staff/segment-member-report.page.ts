@@ -45,7 +45,7 @@ import { SegmentBoardComponent } from './segment-board.component';
         @if (searching() || failure()) {
           <app-empty [loading]="searching()" [failure]="failure()" />
         } @else if (found(); as people) {
-          <app-found-people [people]="people" (peopleChange)="found.set($event)" [linked]="subscribables()" />
+          <app-found-people [people]="people" (peopleChange)="found.set($event)" [by]="asTitle(title())" [linked]="subscribables()" />
         }
       } @else {
         <app-segment-board [collection]="ugcid!" />

@@ -1,10 +1,14 @@
 import { Injectable, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
 import { DocumentError } from '#domain/documents';
-import { packagedRecords, themeLists } from '#domain/library/asset-types';
+import { themeLists } from '#domain/library/asset-types';
 import { wizardFlags } from '#domain/wizard';
 import { AuthService } from '../../core/auth.service';
+import { PaymentService } from '../../core/payment.service';
 import { ThemeService } from '../../core/theme.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
+import { passwordTaker } from '../../core/with-password';
 import { DATABASE } from '../../platform/hosts';
 import { TuvoService } from '../../core/tuvo.service';
 
@@ -16,15 +20,20 @@ export class AppReset {
   private readonly theme = inject(ThemeService);
   private readonly connector = inject(TuvoService);
   private readonly feedback = inject(UiFeedbackService);
+  private readonly payments = inject(PaymentService);
+  private readonly router = inject(Router);
+  private readonly takePassword = passwordTaker();
 
-  /** Everything runs side by side, and one failure stops nothing else. What failed is told at the end. */
+  /** The backend deletes the records, for those who run the business. The settings follow, and what failed is told at the end. */
   async deleteAll(): Promise<void> {
+    const left = new Set<string>();
+    const empty = async (password?: string) =>
+      (await firstValueFrom(this.payments.deleteAll(password))).left.forEach((kind) => left.add(kind));
+    if (!(await this.takePassword(empty))) return;
+    await this.router.navigateByUrl('/controls');
     const uid = this.auth.uid();
     const location = this.auth.getCurrentActiveLocationLid();
     const steps: [what: string, step: Promise<unknown>][] = [
-      ...packagedRecords.map(({ path, type }): [string, Promise<void>] => [type.replaceAll('_', ' '), this.returnPathDeletePromise(path)]),
-      // Where older apps kept their segments
-      ['user group', this.returnPathDeletePromise('groups')],
       ['the profile links', this.database.doc('profileSettings/profileSettings').update({ customPages: [] })],
       [
         'the discount codes',
@@ -41,7 +50,6 @@ export class AppReset {
     }
 
     const outcomes = await Promise.allSettled(steps.map(([, step]) => step));
-    const left = new Set<string>();
     for (const [i, outcome] of outcomes.entries()) {
       // Settings that were never made have nothing to take back.
       if (outcome.status === 'fulfilled' || (outcome.reason instanceof DocumentError && outcome.reason.code === 'missing')) continue;
@@ -50,10 +58,6 @@ export class AppReset {
     }
     if (!left.size) return;
     await this.feedback.presentAlert('Not everything was deleted', null, `What is left:\n${[...left].join('\n')}`);
-  }
-
-  async returnPathDeletePromise(path: string): Promise<void> {
-    for (const { id } of await this.database.collection(path).get()) await this.database.doc(`${path}/${id}`).delete();
   }
 
   private async deleteLinks(): Promise<void> {

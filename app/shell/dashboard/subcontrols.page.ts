@@ -1,5 +1,4 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { Router } from '@angular/router';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -68,7 +67,6 @@ import { TilesComponent } from '../../kit/tiles.component';
 })
 export class Subcontrols {
   private readonly database = inject(DATABASE);
-  private readonly router = inject(Router);
   private readonly overlays = inject(Overlays);
   private readonly auth = inject(AuthService);
   private readonly reset = inject(AppReset);
@@ -119,8 +117,6 @@ export class Subcontrols {
       ]);
       if (role !== 'destructive') return;
     }
-    const done = this.reset.deleteAll();
-    await this.router.navigateByUrl('/controls');
-    await done;
+    await this.reset.deleteAll();
   }
 }
