@@ -39,6 +39,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',
       },
+      {
+        name: 'Texts to strangers have a limit',
+        announcementNotes:
+          'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',
+      },
     ],
   },
   {

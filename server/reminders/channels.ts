@@ -12,17 +12,25 @@ import { canText } from '../messages/sms.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { allowsPush, pushOrMail, showsPush } from '../messages/member-message.ts';
 import { joining } from '../segments/joining.ts';
+import { limitTexts } from './text-limits.ts';
 
 const hour = 60 * 60 * 1000;
 
 interface Effect {
   writes?: Write[];
   messages?: Message[];
+  /** Of a text that has to go another way. */
+  isRefused?: boolean;
 }
 
+/** Whether somebody on the staff has written it, or has started its rule by hand. */
+const isFromStaff = ({ ownWords, addedBy, automationTrigger }: ReminderRecord) =>
+  ownWords === false || (!ownWords && (addedBy === 'staff' || automationTrigger === 'manual'));
+
 /** The channels of reminders: push, mail, SMS, task, webhook, segment. */
-export function createChannels(business: Pick<Business, 'documents' | 'accounts' | 'settings' | 'url'>) {
+export async function createChannels(business: Business) {
   const { documents, accounts, settings } = business;
+  const refusalOf = await limitTexts(business);
   const personOf = (uid: string) => (documents.read(`users/${uid}`) ?? {}) as Partial<UserRecord>;
 
   /** Members choose their phone number themselves, so texts they wrote are limited (spam). */
@@ -47,14 +55,17 @@ export function createChannels(business: Pick<Business, 'documents' | 'accounts'
     data: { route },
   });
 
+  const byPushOrMail = (reminder: ReminderRecord) => {
+    const { uid, title, message: description, route } = reminder;
+    return pushOrMail(business, uid, { title, description, route }, addressOf(reminder));
+  };
+
   /** Null where it can't reach the member. */
   const ways: Record<Channel, (reminder: ReminderRecord, now: Date) => Effect | null> = {
     push(reminder) {
-      const { uid, title, message: description, route, automation, email } = reminder;
       // Staff chose the way of each step of an automation.
-      const isPushAlone = !!automation || email;
-      const message = isPushAlone ? null : pushOrMail(business, uid, { title, description, route }, addressOf(reminder));
-      return { messages: [message ?? inApp(reminder)] };
+      const isPushAlone = !!reminder.automation || reminder.email;
+      return { messages: [(isPushAlone ? null : byPushOrMail(reminder)) ?? inApp(reminder)] };
     },
 
     email(reminder) {
@@ -65,10 +76,14 @@ export function createChannels(business: Pick<Business, 'documents' | 'accounts'
       return { messages: [{ kind: 'email', ...letter }] };
     },
 
-    sms({ uid, title, message, ownWords }, now) {
+    sms(reminder, now) {
+      const { uid, title, message, ownWords } = reminder;
       const to = phoneOf({ documents }, uid);
       const writes = to && (ownWords ? ownText(uid, now) : []);
-      return writes ? { writes, messages: [{ kind: 'sms', to, text: [title, message].filter(Boolean).join('\n') }] } : null;
+      if (!writes) return null;
+      const refusal = isFromStaff(reminder) ? null : refusalOf(reminder, to);
+      if (refusal) return { writes: refusal, isRefused: true };
+      return { writes, messages: [{ kind: 'sms', to, text: [title, message].filter(Boolean).join('\n') }] };
     },
 
     task({ uid, taskText, taskDueHours }, now) {
@@ -125,11 +140,14 @@ export function createChannels(business: Pick<Business, 'documents' | 'accounts'
       const effect = ways[channel]?.(reminder, now);
       if (!effect) continue;
       effects.push(effect);
-      if (!reminder.adaptive) continue;
+      if (!reminder.adaptive || effect.isRefused) continue;
       adaptiveModeRun = channel;
       break;
     }
     const messages = effects.flatMap(({ messages = [] }) => messages);
+    const isSaid = messages.some(({ kind }) => kind !== 'webhook');
+    const instead = !isSaid && effects.some(({ isRefused }) => isRefused) && byPushOrMail(reminder);
+    if (instead) messages.push(instead);
     const isToMember = toMember.some((channel) => (reminder.adaptive ? reminder.adaptivePriorities : wanted).includes(channel));
     const { uid } = reminder;
     const isInApp = messages.some(({ kind }) => kind === 'push') || !showsPush(business, uid) || allowsPush(business, uid);

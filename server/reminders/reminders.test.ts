@@ -7,15 +7,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { dayIn } from '#domain/dates';
-import type { Data } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { twilioPath } from '#domain/integrations';
+import { mattersPath } from '#domain/matters';
 import { newNote, notesPath } from '#domain/notes';
 import { openAppToken } from '#domain/push-tokens';
 import { type ReminderRecord, mostWaiting, newReminder, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
-import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
+import { type Person, TestClock, put, testBusiness } from '../../tests/business.ts';
 import { mailServer } from '../../tests/outside-services.ts';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import type { Business } from '../business.ts';
@@ -24,6 +25,8 @@ const zone = 'Europe/Berlin';
 const single = (time: string): Partial<ReminderRecord> => scheduleOf({ type: 'single', time: new Date(time) } as Picked, zone)!;
 const daily = (recurranceTime: string, now: Date) =>
   scheduleOf({ type: 'recurring', time: null, recurranceMode: 'daily', weekday: null, monthday: null, recurranceTime }, zone, now)!;
+
+const paidBy = ({ uid }: Person) => put(`orders/${uid}`, { uid, paid: true, price: 5, paymentType: 'cash' });
 
 test('a reminder comes once, at its time, also when the backend has just been restarted or stood still', async (context) => {
   const dataDir = await mkdtemp(join(tmpdir(), 'reminders-test-'));
@@ -180,7 +183,6 @@ test('each channel does its work once, for staff and automations', async (contex
   await using business = await testBusiness({ privateWebhooks: true });
   const { clock, documents } = business;
   const anna = await business.member();
-  const put = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
   const remind = async (own: Partial<ReminderRecord>) => {
     const path = `${remindersPath(anna.uid)}/${own.title}`;
     await documents.write([put(path, newReminder({ push: false, ...single(clock.now().toISOString()), ...own }))]);
@@ -245,6 +247,9 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   assert.deepEqual(await remind({ email: true }), []);
   db.prepare('UPDATE accounts SET email_verified = 1 WHERE uid = ?').run(anna.uid);
   assert.deepEqual(await remind({ email: true }), ['email']);
+  assert.deepEqual(await remind({ sms: true }), ['email', 'email'], 'who has never paid gets no text');
+  assert.deepEqual(await remind({ sms: true, email: true }), ['email', 'email', 'email'], 'nor the same twice');
+  await documents.write([paidBy(anna)]);
   for (let text = 0; text < 5; text++) await remind({ sms: true });
   assert.equal((await remind({ sms: true })).filter((kind) => kind === 'sms').length, 3);
   clock.move({ days: 1 });
@@ -262,6 +267,48 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
   clock.move({ hours: 1 });
   await runDueJobs(business);
   assert.deepEqual(sent(business).slice(-1), [{ kind: 'sms', to: '+49170', text: 'Class' }]);
+});
+
+test('what nobody on the staff has sent is texted ten times a day to a number, and fifty times to people who have never paid', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const people = await Promise.all(Array.from({ length: 8 }, () => business.member()));
+  const [anna, ben, ...others] = people as [Person, Person, ...Person[]];
+  const dial = ({ uid }: Person, phone: string) => ({ type: 'merge' as const, path: `users/${uid}`, data: { phone } });
+  const dear = '+881600000';
+  await documents.write([paidBy(anna), dial(anna, dear), dial(ben, dear), ...others.map((one, i) => dial(one, `+4917000${i}`))]);
+  const thanks = { automation: 'thanks', automationTrigger: 'order', addedBy: 'automation' } as const;
+  /** How many of so many at once went as texts, how many in another way, and what staff read of it. */
+  const tell = async (person: Person, times: number, own: Partial<ReminderRecord> = thanks) => {
+    const before = sent(business).length;
+    const step = newReminder({ title: 'Thanks', push: false, sms: true, ...single(clock.now().toISOString()), ...own });
+    await documents.write(
+      Array.from({ length: times }, () => ({ type: 'set', path: `${remindersPath(person.uid)}/${newId()}`, data: step })),
+    );
+    await runDueJobs(business);
+    const kinds = sent(business)
+      .slice(before)
+      .map(({ kind }) => kind);
+    const matters = documents.query({ collection: mattersPath, where: [], order: [] }).map(({ about }) => about);
+    return [kinds.filter((kind) => kind === 'sms').length, kinds.filter((kind) => kind === 'email').length, ...matters];
+  };
+  assert.deepEqual(await tell(anna, 6), [6, 0]);
+  assert.deepEqual(await tell(ben, 6), [4, 2, 'number'], 'the number is the same');
+  assert.deepEqual(await tell(anna, 2, { ownWords: false }), [2, 0, 'number'], 'staff have written it');
+  assert.deepEqual(await tell(anna, 2, { ...thanks, automationTrigger: 'manual' }), [2, 0, 'number'], 'staff have started it');
+
+  for (const one of others.slice(0, 4)) assert.deepEqual(await tell(one, 10), [10, 0, 'number']);
+  assert.deepEqual(await tell(others[4]!, 8), [6, 2, 'newcomers', 'number']);
+  const adaptive = { ...thanks, sms: false, adaptive: true, adaptivePriorities: ['sms' as const] };
+  await documents.write([put(twilioPath, { accountSid: 'AC1', authToken: 'token', fromNumber: '+1' })]);
+  assert.deepEqual((await tell(others[4]!, 1, adaptive)).slice(0, 2), [0, 1]);
+  assert.deepEqual((await tell(others[4]!, 1, { ...thanks, email: true })).slice(0, 2), [0, 1], 'once');
+  await documents.write([paidBy(others[5]!)]);
+  assert.deepEqual((await tell(others[5]!, 3)).slice(0, 2), [3, 0]);
+
+  clock.move({ days: 1 });
+  await runDueJobs(business);
+  assert.deepEqual(await tell(ben, 3), [3, 0], 'it is over by itself');
 });
 
 test('who allows no notifications gets reminders by e-mail and in the open app, and staff see which steps reached nobody', async () => {

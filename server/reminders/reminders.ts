@@ -22,9 +22,9 @@ const isOver = ({ type, runOccurances }: ReminderRecord, ran: number) =>
   type === 'single' ? ran > 0 : typeof runOccurances === 'number' && ran >= runOccurances;
 
 /** Reminders and recurring notes, whoever has made them. */
-export function addReminders(business: Business) {
+export async function addReminders(business: Business) {
   const { documents } = business;
-  const remind = createChannels(business);
+  const remind = await createChannels(business);
 
   documents.guard(pattern, ({ before, after, params, caller, trusted, time, correct }) => {
     if (!after) return;
