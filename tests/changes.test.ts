@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { bookablesPath, itemsOf, newBookable, newClassItem, withItems } from '#domain/bookables';
 import { locationsPath } from '#domain/locations';
 import { newOpeningHours } from '#domain/opening-hours';
-import { newProduct, newProductCollection } from '#domain/products';
+import { newProduct, newProductCollection, newTracker } from '#domain/products';
 import { type RewardProgramRecord, newRewardProgram, newRewardProgramGroup, newRule, programsPath } from '#domain/rewards';
 import { journey } from './browser.ts';
 import type { Person } from './person.ts';
@@ -66,6 +66,22 @@ journey('what staff have deleted is found from its list, by its name, and comes 
   await sam.tap('Product: Yoga mat');
   await revert(sam);
   assert.equal(documents.read('products/mat')!['price'], 45);
+});
+
+journey('a product that another one was merged into keeps the stock of both until that comes back', async ({ business, person }) => {
+  const { documents } = business;
+  const stock = (number: number) => ({ inventoryTrackers: [{ ...newTracker('shelf', 'here'), number }] });
+  const path = 'products/shirt';
+  const shirt = { ...newProduct(), id: 'shirt', title: 'Shirt', description: 'Cotton', ...stock(2) };
+  const merged = { ...shirt, description: 'Linen', mergedFrom: 'draft', ...stock(5) };
+  const change = { type: 'products', operation: 'merge', path, old: shirt, new: merged, date: new Date(), staffUid: null };
+  await documents.write([
+    { type: 'set', path, data: { ...merged, mergedFrom: null, ...stock(4) } },
+    { type: 'set', path: 'trackedChanges/one', data: change },
+  ]);
+  const sam = await person('staff', { at: '#/trackedChanges/one' });
+  await revert(sam);
+  assert.partialDeepStrictEqual(documents.read(path), { description: 'Cotton', ...stock(4) });
 });
 
 journey('a counter that staff have merged into another one comes back with its rules', async ({ business, person }) => {

@@ -257,8 +257,10 @@ export class TrackedChangesDetailPage {
   protected readonly format = (date: Date) => dateText(date);
 
   /** Only what this change has changed goes back. Later changes of the record stay. */
-  protected async revert({ type, operation, path, old, new: now }: TrackedChangeRecord) {
-    if (!old) return;
+  protected async revert({ type, operation, path, old: was, new: now }: TrackedChangeRecord) {
+    if (!was) return;
+    // Two products that were merged share their stock until the other one comes back
+    const old = operation === 'merge' && now?.['inventoryTrackers'] ? { ...was, inventoryTrackers: now['inventoryTrackers'] } : was;
     const isNew = operation === 'add' && !shared.includes(type);
     const message = isNew
       ? "This entire document will be deleted if you click on 'revert'"
