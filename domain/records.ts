@@ -395,6 +395,7 @@ const kinds: Record<string, Kind<Data>> & { theme?: never } = {
       completions: listOf(date),
       dynamicData: anything,
       noteTemplate: note,
+      endedWith: map,
     },
   ),
 

@@ -62,6 +62,15 @@ export interface ReminderRecord extends Schedule, Record<Channel, boolean> {
   ownWords?: boolean;
   /** Kept by the backend: whether the last message to the member had no way to go. */
   reachedNobody?: boolean;
+  /** Kept by the backend: it is put away until this is back. Then it goes on. */
+  endedWith?: EndedWith | null;
+}
+
+/** A deleted automation or notebook. */
+export interface EndedWith {
+  path: string;
+  /** As the automation had them: an event about one of these calls off what is put away, too. */
+  clearerAssetIds: string[];
 }
 
 export const remindersPath = (uid: string) => `users/${uid}/reminders`;

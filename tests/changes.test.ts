@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict';
+import { autoprocessorsPath, newAutoprocessor } from '#domain/automations';
 import { bookablesPath, itemsOf, newBookable, newClassItem, withItems } from '#domain/bookables';
 import { locationsPath } from '#domain/locations';
 import { newOpeningHours } from '#domain/opening-hours';
 import { newProduct, newProductCollection, newTracker } from '#domain/products';
+import { newReminder, remindersPath } from '#domain/reminders';
 import { type RewardProgramRecord, newRewardProgram, newRewardProgramGroup, newRule, programsPath } from '#domain/rewards';
 import { journey } from './browser.ts';
-import type { Person } from './person.ts';
+import { type Person, until } from './person.ts';
 
 journey('staff take one change of a record back, keep what was changed since, and take that back, too', async ({ business, person }) => {
   const { documents, db } = business;
@@ -82,6 +84,31 @@ journey('a product that another one was merged into keeps the stock of both unti
   const sam = await person('staff', { at: '#/trackedChanges/one' });
   await revert(sam);
   assert.partialDeepStrictEqual(documents.read(path), { description: 'Cotton', ...stock(4) });
+});
+
+journey('who was in the middle of an automation that staff have deleted goes on when they take that back', async ({ business, person }) => {
+  const { documents } = business;
+  const path = `${autoprocessorsPath}/hello`;
+  const rule = { ...newAutoprocessor({ name: 'Hello' }), id: 'hello' };
+  const sam = await person('staff', { at: '#/trackedChanges' });
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const step = `${remindersPath(uid)}/step`;
+  const time = new Date(Date.now() + 24 * 60 * 60 * 1000);
+  const change = { type: autoprocessorsPath, operation: 'delete', path, old: rule, new: null, date: new Date(), staffUid: null };
+  await documents.write([
+    { type: 'set', path, data: rule },
+    { type: 'set', path: step, data: newReminder({ uid, automation: 'hello', time }) },
+  ]);
+  await documents.write([
+    { type: 'delete', path },
+    { type: 'set', path: 'trackedChanges/one', data: change },
+  ]);
+  await documents.settled();
+  const isWaiting = () => !documents.read(step)!['archived'];
+  assert.equal(isWaiting(), false);
+  await sam.open('#/trackedChanges/one');
+  await revert(sam);
+  await until(isWaiting);
 });
 
 journey('a counter that staff have merged into another one comes back with its rules', async ({ business, person }) => {

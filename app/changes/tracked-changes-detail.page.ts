@@ -3,12 +3,14 @@ import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { autoprocessorsPath } from '#domain/automations';
 import { type BookableRecord, bookablesPath, calledOff } from '#domain/bookables';
 import { type TrackedChangeRecord, changedParts, changedThing, doneTo, nameIn } from '#domain/changes';
 import { type DiffLine, lineDiff, sortObjectProperties } from '#domain/line-diff';
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { threeWayMerge } from '#domain/merge';
+import { notebooksPath } from '#domain/notes';
 import { knownZone } from '#domain/time-zones';
 import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
@@ -33,6 +35,9 @@ import { themeVariables } from '../theme/variables/theme-variables';
 
 /** Settings share a document, in which something was added that doesn't stand for all of it. */
 const shared = ['checkoutSettings', 'theme'];
+
+/** Steps and recurring notes that have ended with one of these go on when it comes back. */
+const haveEnds = [autoprocessorsPath, notebooksPath];
 
 /** As staff know them from the theme's editor. */
 const themeNames = new Map(themeVariables.map(({ variable, name }) => [`Theme, ${variable.toLowerCase()}`, `Theme, ${name}`]));
@@ -275,7 +280,8 @@ export class TrackedChangesDetailPage {
       const stored = await record.get();
       if (stored) return record.edit(now ?? {}, old, weekLists);
       // the backend takes out of the other one what it got by the merge, and brings the people back
-      return record.set(operation === 'merged' ? { ...old, broughtBack: true } : old);
+      const isAwaited = operation === 'merged' || haveEnds.some((collection) => path.startsWith(`${collection}/`));
+      return record.set(isAwaited ? { ...old, broughtBack: true } : old);
     };
     if (!(await this.overlays.busy(() => this.feedback.saved(write())))) return;
     if (isNew) return void this.router.navigateByUrl('/trackedChanges');

@@ -5,7 +5,7 @@ import { find } from '../documents/find.ts';
 import { type Event, followEvents } from './events.ts';
 import { createHooks } from './hooks.ts';
 import { addImports } from './imports.ts';
-import { addRule, removeRule, writesFor } from './rules.ts';
+import { addRule, isPutAway, removeRule, writesFor } from './rules.ts';
 
 /** Automations: staff's rules, webhooks and imports. */
 export function addAutomations(business: Business) {
@@ -20,7 +20,8 @@ export function addAutomations(business: Business) {
     await callHooks(event);
   };
   const isHeard = () =>
-    [autoprocessorsPath, webhooksPath].some((collection) => documents.query({ collection, where: [], order: [] }).length > 0);
+    [autoprocessorsPath, webhooksPath].some((collection) => documents.query({ collection, where: [], order: [] }).length > 0) ||
+    documents.paths({ collection: 'reminders', group: true, where: [isPutAway], order: [], limit: 1 }).length > 0;
   followEvents(business, happen, isHeard);
 
   const memberOf = (uid: unknown): string => {

@@ -2,7 +2,7 @@
 
 import { createHash } from 'node:crypto';
 import { type AutoprocessorRecord, type ProcessTemplate, type TriggerType, autoprocessorsPath, triggers } from '#domain/automations';
-import { type Data, type Write, newId } from '#domain/documents';
+import { type Condition, type Data, type Write, newId } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { type ReminderRecord, channels, newReminder, remindersPath } from '#domain/reminders';
 import { utcTime } from '#domain/schedule';
@@ -70,12 +70,15 @@ function actionOf({ type, emailTemplateId, taskDueTime, minsFromTrigger: _, ...s
   return { ...step, ...flags, adaptive: type === 'adaptive', templateId: emailTemplateId, taskDueHours: (taskDueTime || 0) / 60 };
 }
 
+/** Of reminders. */
+export const isPutAway: Condition = { field: 'endedWith.path', op: '>', value: '' };
+
 const rulesIn = (documents: Reader) => documents.query({ collection: autoprocessorsPath, where: [], order: [] }) as unknown as Rule[];
 
-/** The member's steps that haven't run yet. */
-const waitingSteps = (documents: Reader, uid: string): Data[] =>
-  documents
-    .query({ collection: remindersPath(uid), where: [{ field: 'archived', op: '==', value: false }], order: [] })
+/** The member's steps that haven't run yet, also those that are put away until their rule is back. */
+export const waitingSteps = (documents: Pick<Documents, 'query'>, uid: string): Data[] =>
+  [{ field: 'archived', op: '==' as const, value: false }, isPutAway]
+    .flatMap((where) => documents.query({ collection: remindersPath(uid), where: [where], order: [] }))
     .filter(({ automation }) => automation);
 
 const removing = (uid: string, steps: readonly Data[]) =>
@@ -132,7 +135,7 @@ export function writesFor(documents: Reader, event: Event): Write[] {
   const { kind, uid, path: source, time, before, after } = event;
   if (!uid) return [];
   const { starts, assets, operator } = meaningOf(event);
-  const isAbout = (ids: readonly string[] | null) => !!ids?.some((id) => assets?.includes(id));
+  const isAbout = (ids?: readonly string[] | null) => !!ids?.some((id) => assets?.includes(id));
   const rules = rulesIn(documents);
   const start = (trigger: TriggerType, from = time) =>
     rules
@@ -149,8 +152,10 @@ export function writesFor(documents: Reader, event: Event): Write[] {
   const clears = triggers.some((trigger) => trigger.clears && starts.includes(trigger.value));
   const cleared = clears ? rules.filter(({ clearerAssetIds }) => isAbout(clearerAssetIds)).map(({ id }) => id) : [];
   const over = waitingSteps(documents, uid).filter(
-    ({ automation, automationSource, automationTrigger }) =>
-      cleared.includes(automation) || (isMoved && automationTrigger === 'booking' && automationSource === source),
+    ({ automation, automationSource, automationTrigger, endedWith }) =>
+      cleared.includes(automation) ||
+      (clears && isAbout(endedWith?.clearerAssetIds)) ||
+      (isMoved && automationTrigger === 'booking' && automationSource === source),
   );
 
   // After a crash some of them exist already, or have run.
@@ -167,4 +172,4 @@ export const isRemindedOf = (documents: Reader, { id, uid, startTime }: Data): b
   !!startTime &&
   documents
     .query({ collection: remindersPath(uid), where: [{ field: 'automationSource', op: '==', value: `bookings/${id}` }], order: [] })
-    .some(({ notAfter, reachedNobody }) => !reachedNobody && notAfter?.getTime() === startTime.getTime());
+    .some(({ notAfter, reachedNobody, endedWith }) => !reachedNobody && !endedWith && notAfter?.getTime() === startTime.getTime());

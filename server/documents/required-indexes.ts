@@ -81,6 +81,8 @@ export const requiredIndexes: QuerySpec[] = [
   { ...ask('staffTasks', ['complete'], 'dueTime'), group: true },
   // Reminders of an automation.
   { ...ask('reminders', ['automation']), group: true },
+  // What is put away with a deleted one.
+  { ...ask('reminders', ['endedWith.path']), group: true },
   // Searching for people.
   ask('users', [], 'lastActive'),
   ask('users', [], 'lastPurchase'),

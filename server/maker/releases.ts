@@ -20,6 +20,11 @@ export const releases: Release[] = [
           'What you have merged into another comes back by “Revert” in the history, with its bookings, subscriptions and points. Before you confirm, you read what stays behind.',
       },
       {
+        name: 'Deleted the wrong automation? Take it back',
+        announcementNotes:
+          'With “Revert” in the history, members who were in the middle of it get what is still to come. Recurring notes of a deleted notebook go on, too.',
+      },
+      {
         name: 'What members have signed stays as it was',
         announcementNotes:
           'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',

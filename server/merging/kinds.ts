@@ -4,7 +4,7 @@ import { type BookingRecord, isToCome } from '#domain/bookings';
 import type { Party } from '#domain/capacity';
 import { classesAfterParting, dateAfterMerge } from '#domain/class-rules';
 import { features } from '#domain/collections';
-import type { Condition, Data, Write } from '#domain/documents';
+import type { Condition, Data } from '#domain/documents';
 import { engagersPath } from '#domain/engagements';
 import { locationsPath } from '#domain/locations';
 import { type ProductRecord, productOptionsPath, stockAfterParting } from '#domain/products';
@@ -66,8 +66,8 @@ export interface Kind {
   /** Above the question before one is deleted. */
   header?: string;
   tells: readonly Told[];
-  /** What ends with one that is deleted. */
-  ends?: { reaction: string; collection: string; field: string; write(path: string): Write };
+  /** Reminders that have its id in this field end with it. */
+  ends?: { reaction: string; field: string };
 }
 
 const groups = [
@@ -179,12 +179,7 @@ export const kinds: readonly Kind[] = [
         after: 'What is still to come for them is called off.',
       },
     ],
-    ends: {
-      reaction: 'steps of a deleted automation',
-      collection: 'reminders',
-      field: 'automation',
-      write: (path) => ({ type: 'delete', path }),
-    },
+    ends: { reaction: 'steps of a deleted automation', field: 'automation' },
   },
   {
     path: notebooks.items.path,
@@ -205,12 +200,7 @@ export const kinds: readonly Kind[] = [
         after: 'Those stay to be read. Recurring notes for it end.',
       },
     ],
-    ends: {
-      reaction: 'recurring notes of a deleted notebook',
-      collection: 'reminders',
-      field: 'noteTemplate.collection',
-      write: (path) => ({ type: 'merge', path, data: { archived: true } }),
-    },
+    ends: { reaction: 'recurring notes of a deleted notebook', field: 'noteTemplate.collection' },
   },
   {
     path: bookables.items.path,

@@ -462,27 +462,6 @@ test('a record that the library stores again under the id of a merged one takes 
   assert.deepEqual(await documents.seek({ collection: 'moved', group: true, where: [], order: [] }), []);
 });
 
-test('what is deleted ends what would go on by itself, and leaves what people have written', async () => {
-  await using business = await testBusiness();
-  const { documents } = business;
-  const anna = await business.member();
-  const [note, recurring, step] = [
-    `${notesPath(anna.uid)}/a`,
-    `${remindersPath(anna.uid)}/daily`,
-    `${remindersPath(anna.uid)}/step`,
-  ] as const;
-  await documents.write([
-    put(`${notebooks.items.path}/goals`, newNotebook()),
-    put(`${autoprocessorsPath}/hello`, newAutoprocessor()),
-    put(note, newNote({ title: 'Run', collection: 'goals' })),
-    put(recurring, newReminder({ noteTemplate: newNote({ collection: 'goals' }) })),
-    put(step, newReminder({ automation: 'hello' })),
-  ]);
-  await documents.write([`${notebooks.items.path}/goals`, `${autoprocessorsPath}/hello`].map((path) => ({ type: 'delete', path })));
-  await allDone(business);
-  assert.deepEqual([documents.read(note)?.['title'], documents.read(recurring)?.['archived'], documents.read(step)], ['Run', true, null]);
-});
-
 test('a form that others ask with is named by them, and goes along when it is merged', async () => {
   await using business = await testBusiness();
   const asks = (form: string) => ({ items: [{ id: 'children', type: 'array', configurations: [{ key: 'form_id', value: form }] }] });

@@ -9,11 +9,12 @@ import { newsPath } from '#domain/notifications';
 import { lastSegment, splitPath } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
 import { subscribablesPath } from '#domain/subscriptions';
-import type { Business, Change, Guarded } from '../business.ts';
+import type { Business, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { stillOpen } from '../segments/opened.ts';
 import { endedBy, toldOfBoth } from './both-paid.ts';
+import { addEnds } from './ended.ts';
 import { hanging, pointTo } from './hanging.ts';
 import { type Held, type Kind, type Told, kinds } from './kinds.ts';
 import { moved, movedBelow, movedPath } from './moved.ts';
@@ -177,7 +178,7 @@ export function addMerging(business: Business) {
   }
 
   for (const kind of kinds) {
-    const { path: collection, ends } = kind;
+    const { path: collection } = kind;
     documents.guard(`${collection}/{id}`, (change) => {
       const { params, before, after, correct, write, time } = change;
       if (!before && after) bringBack(kind, change);
@@ -191,16 +192,8 @@ export function addMerging(business: Business) {
       write(noteOfMerge(merged));
       void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: { collection, from, to: merged.to } });
     });
-
-    if (!ends) continue;
-    const end = async ({ params }: Change) => {
-      const id = params['id']!;
-      if (successorOf(documents, collection, id) !== id) return;
-      const paths = await all(ends.collection, true, [{ field: ends.field, op: '==', value: id }]);
-      await changeAll(paths, ({ archived }, path) => (archived === false ? [ends.write(path)] : []));
-    };
-    documents.react(ends.reaction, `${collection}/{id}`, end, ({ after }) => !after);
   }
+  addEnds(business);
 
   // one after the other, since what has just come from one may go on to the next
   jobs.handle(job, (data) => follow(data as Returned), 1);

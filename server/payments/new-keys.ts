@@ -6,6 +6,7 @@ import { toCents } from '#domain/money';
 import { remindersPath } from '#domain/reminders';
 import { type SubscriptionRecord, subscribablesPath } from '#domain/subscriptions';
 import { isTestPayment } from '#domain/payments';
+import { waitingSteps } from '../automations/rules.ts';
 import type { Business, Documents, Guarded } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { currencyOf } from '../locations/location-of.ts';
@@ -22,9 +23,7 @@ function withoutSteps(documents: Pick<Documents, 'read' | 'query'>, record: Owne
   if (!uid) return [];
   const groups = givenBySubscription(documents, { ...record, status: 'active' }).map((group) => `users/${uid}/groups/${group}`);
   const sources = [`subscriptions/${id}`, ...groups];
-  const waiting = [{ field: 'archived', op: '==' as const, value: false }];
-  return documents
-    .query({ collection: remindersPath(uid), where: waiting, order: [] })
+  return waitingSteps(documents, uid)
     .filter(({ automationSource }) => sources.includes(automationSource))
     .map((step) => ({ type: 'delete', path: `${remindersPath(uid)}/${step['id']}` }));
 }

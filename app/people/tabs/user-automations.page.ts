@@ -120,7 +120,7 @@ export class UserAutomationsPage {
   protected readonly autoprocessors = live(() => this.database.collection<AutoprocessorRecord>(autoprocessorsPath), []);
   protected readonly stored = live(() => this.database.collection<Listed>(remindersPath(this.member.uid)).orderBy('time', 'desc'), []);
   /** Recurring notes are kept with them, and do nothing but leave notes. */
-  protected readonly userReminders = computed(() => this.stored().filter(({ noteTemplate }) => !noteTemplate));
+  protected readonly userReminders = computed(() => this.stored().filter(({ noteTemplate, endedWith }) => !noteTemplate && !endedWith));
   protected readonly shown = computed(() => {
     const isShown = this.showWorkers() === 'recurring' ? (one: Listed) => rhythms(one).length > 0 : ({ time }: Listed) => !!time;
     return this.userReminders().filter(isShown);
