@@ -112,7 +112,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   await anna.see(/have 3 visits/);
 });
 
-journey('who presses what earns is told so, and guests too', async ({ business, person }) => {
+journey('who presses what earns is told so, but not guests, who get nothing', async ({ business, person }) => {
   const element = newCtaElement({ id: 'wave', cta: 'Wave' });
   const rule = {
     ...newRule('earner'),
@@ -130,9 +130,10 @@ journey('who presses what earns is told so, and guests too', async ({ business, 
   for (const someone of [anna, guest]) {
     // Nothing else comes of a press, so it is no button
     await someone.page.getByText('Wave').click();
-    await someone.see('Two more!');
+    if (someone === anna) await someone.see('Two more!');
     await someone.open('#/rewards');
   }
   await anna.see('Waves (2)');
   await guest.see('Waves (0)');
+  assert.doesNotMatch((await guest.page.evaluate(() => (window as { said?: string[] }).said ?? [])).join(), /Two more/);
 });

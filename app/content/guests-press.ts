@@ -15,17 +15,17 @@ export class GuestsPress {
 
   constructor() {
     inject(Router).events.subscribe((event) => {
-      if (!(event instanceof NavigationEnd) || /^\/sign/.test(event.urlAfterRedirects)) return;
+      if (!(event instanceof NavigationEnd) || this.auth.isSigningIn()) return;
       // Who leaves without signing in has thought better of it, and the next one may be somebody else
       if (this.auth.uid()) this.goOn?.().catch((error: unknown) => console.error(error));
       this.goOn = null;
     });
   }
 
-  /** `goOn` runs once they have signed in and are back. */
+  /** `goOn` runs once they have signed in and are back, whichever way they took there. */
   async askToSignIn(message: string, goOn: () => Promise<void>): Promise<void> {
+    this.goOn = goOn;
     const buttons = [{ text: 'Sign in', role: 'sign' }];
-    if ((await this.overlays.note({ message, buttons, duration: readingTime })) !== 'sign') return;
-    if (await this.auth.toSignIn()) this.goOn = goOn;
+    if ((await this.overlays.note({ message, buttons, duration: readingTime })) === 'sign') await this.auth.toSignIn();
   }
 }

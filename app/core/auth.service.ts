@@ -258,9 +258,11 @@ export class AuthService {
     return this.cloud.post('stripeExpressApp/user/delete', { uid, password });
   }
 
+  readonly isSigningIn = () => /^\/sign(in|up)?\b/.test(this.router.url);
+
   /** Lets a guest sign in, and come back to this page afterwards. */
   toSignIn(): Promise<boolean> {
-    this.signupRoute.set(this.router.url);
+    if (!this.isSigningIn()) this.signupRoute.set(this.router.url);
     return this.router.navigateByUrl('/sign');
   }
 
@@ -272,7 +274,7 @@ export class AuthService {
 
   /** Somebody who was signed in on any other page than the sign page stays there. */
   async routeOnAutoSignin(): Promise<void> {
-    if (this.signupRoute() || /^\/sign(in|up)?\b/.test(this.router.url)) await this.openAfterSignIn();
+    if (this.signupRoute() || this.isSigningIn()) await this.openAfterSignIn();
   }
 
   /** Lets staff put what they are editing into the app's navigation. */

@@ -68,8 +68,8 @@ export class RewardProgramsService {
       return true;
     }
     const joined = firstValueFrom(this.cloud.earnForPress(page, id, addToGroup, asGuest)).then(({ messages, isIn }) => {
-      if (asGuest && !isIn) throw new Error('This group isn’t open to you.');
       this.say(messages);
+      if (!isIn) throw new Error('This group isn’t open to you.');
     });
     return this.feedback.saved(joined);
   }

@@ -233,7 +233,8 @@ const isShownTo =
 
 /**
  * What comes of a press on a page by somebody in these groups. Elements can have no id, or that of the one which they are a duplicate
- * of, so apps name the segment, too. Those of earlier versions don't. Who had to sign in first has pressed it `asGuest`. `place` is that of the element, -1 for one that the page has found.
+ * of, so apps name the segment, too. Those of earlier versions don't. Who had to sign in first has pressed it `asGuest`. `place` is that of
+ * the element, -1 for one that the page has found.
  */
 export function pressOn(
   documents: Reader,

@@ -81,7 +81,7 @@ export function addRewards(business: Business) {
         const groups = joining(documents, uid, [joins]);
         const acts = earns ? [{ assetType: 'content', assetId: page, subAssetId: element }] : [];
         await documents.write([...groups, ...awarding(business, uid, awardsFor(documents, acts))]);
-        return { messages: messagesOf(documents, acts), isIn: !!segment && joins === segment };
+        return { messages: messagesOf(documents, acts), isIn: groupsOf(documents, uid).includes(String(segment)) };
       },
     },
     {

@@ -243,7 +243,7 @@ test('who signs in after a press for guests is let in by it', async () => {
     ...['fans', 'gold'].map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id }))),
     put('content/home', {
       ctas: [
-        { id: 'join', addToGroup: 'fans', authStates: ['unauthenticated'] },
+        { id: 'join', addToGroup: 'fans', authStates: ['unauthenticated'], restrictedGroups: ['fans'] },
         { id: 'buy', addToGroup: 'gold', requiredGroups: ['fans'] },
       ],
     }),
@@ -252,6 +252,7 @@ test('who signs in after a press for guests is let in by it', async () => {
     (await business.call('stripeExpressApp/rewards/pressed', { page: 'home', element, segment, asGuest }, anna)).body.isIn;
   assert.deepEqual([await press('join', 'fans', false), await press('buy', 'gold'), await press('join', 'fans')], [false, false, true]);
   assert.ok(business.documents.read(`users/${anna.uid}/groups/fans`));
+  assert.ok(await press('join', 'fans'), 'who was in already');
 });
 
 test('staff read once what is closed to others since version 6.3', async () => {

@@ -35,7 +35,7 @@ const inWords = new Intl.ListFormat('en', { type: 'disjunction' });
       <app-empty
         icon="lock-closed-outline"
         heading="This isn’t open to you"
-        [line]="rule().restrictedMessage || 'If you think that it should be, please ask staff.'"
+        [line]="rule().restrictedMessage || whatToDo()"
         [button]="rule().restrictedRoute ? 'Continue' : undefined"
         (press)="open(rule().restrictedRoute!)"
       />
@@ -53,6 +53,9 @@ export class NotShownComponent {
     const { platforms, authStates } = this.rule();
     return !this.auth.signedIn() && isVisible({ platforms, authStates }, { ...this.auth.viewer(), signedIn: true });
   });
+  protected readonly whatToDo = computed(() =>
+    this.auth.entersControls() ? 'You can change whom it is for where you edit it.' : 'If you think that it should be, please ask staff.',
+  );
   protected readonly own = computed(() => this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.name);
   protected readonly places = computed(() => {
     const rule = this.rule();

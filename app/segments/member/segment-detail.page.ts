@@ -49,11 +49,17 @@ import { Overlays } from '../../platform/overlays/overlays.service';
               </ion-button>
             </div>
           }
+          @if (auth.viewerKnown() && !auth.uid() && (its.allowSelfAdd || its.showRequestJoin)) {
+            <div class="line">
+              <p>Sign in to join</p>
+              <ion-button (click)="auth.toSignIn()">Sign in</ion-button>
+            </div>
+          }
           @if (its.description) {
             <p class="about">{{ its.description }}</p>
           }
         </div>
-        @if (its.allowSelfAdd && auth.viewerKnown() && !isOpen() && !isMember()) {
+        @if (auth.uid() && auth.viewerKnown() && its.allowSelfAdd && !its.showRequestJoin && !isOpen() && !isMember()) {
           <app-not-shown [rule]="its" />
         }
       } @else {

@@ -71,10 +71,10 @@ export class ProductDetail {
     error: () => this.stored.error(),
   };
   private readonly asMet = asMet('products');
-  /** The rule that keeps this person out. */
+  /** The rule that keeps this person out. Staff see what they sell. */
   protected readonly closed = computed(() => {
     const its = this.stored();
-    const rule = its && !this.waiting.loading() ? this.asMet(its) : {};
+    const rule = its && !this.waiting.loading() && !this.auth.entersControls() ? this.asMet(its) : {};
     return isVisible(rule, this.auth.viewer(), { allIsEveryone: true }) ? null : rule;
   });
   protected readonly menuItem = computed(() => (this.waiting.loading() || this.closed() ? null : this.stored()));

@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict';
+import { newBookable } from '#domain/bookables';
+import { newContentContainer, newContentPage } from '#domain/content';
+import { features } from '#domain/collections';
+import { newCtaElement } from '#domain/cta-element';
+import { newProduct } from '#domain/products';
+import { newSegment, segmentsPath } from '#domain/segments';
+import { newInterval, newSequence } from '#domain/sequences';
+import { newSubscribable } from '#domain/subscriptions';
+import { put } from './business.ts';
+import { journey } from './browser.ts';
+
+const { pages, sequences, products, bookables, subscribables } = features;
+
+journey('who opens what is kept for a segment reads so, and guests who sign in are back there', async ({ business, person }) => {
+  const { documents } = business.business;
+  const kept = { requiredGroups: ['gold'], restrictedMessage: 'It comes with Gold.', restrictedRoute: '/products' };
+  await documents.write([
+    ...[sequences, products, bookables, subscribables].map(({ collections }) => put(`${collections.path}/closed`, kept)),
+    put(`${pages.collections.path}/closed`, { ...newContentContainer({ title: 'Course' }), ...kept, displayProperty: 'stack' }),
+    put(
+      `${pages.items.path}/lesson`,
+      newContentPage({ topicId: 'closed', heading: 'Lesson', ctas: [newCtaElement({ cta: 'Breathe out' })] }),
+    ),
+    put(`${sequences.items.path}/run`, { ...newSequence(), name: 'Run', groupId: 'closed', intervals: [newInterval('one')] }),
+    put(`${products.items.path}/mat`, { ...newProduct(), title: 'Mat', collection: 'closed' }),
+    put(`${bookables.items.path}/yoga`, { ...newBookable(), name: 'Yoga', group: 'closed' }),
+    put(`${subscribables.items.path}/gym`, { ...newSubscribable(), title: 'Gym', groupId: 'closed' }),
+  ]);
+  const addresses = [
+    'contentdetail/lesson',
+    'contentdetail/stack?home=closed',
+    'sequences/run',
+    'products/mat',
+    'bookables/yoga',
+    'subscribables/gym',
+  ];
+  const [guest, other] = [await person(), await person('member')];
+  for (const address of addresses) {
+    for (const [one, button] of [
+      [guest, 'Sign in'],
+      [other, 'Continue'],
+    ] as const) {
+      await one.open(`#/${address}`);
+      await one.isAt(`#/${address}`);
+      const shown = one.page.locator('.ion-page:not(.ion-page-hidden) app-not-shown');
+      await shown.getByText('It comes with Gold.').waitFor();
+      await shown.getByRole('button', { name: button }).waitFor();
+    }
+  }
+
+  const anna = await business.member();
+  await documents.write([put(`users/${anna.uid}/groups/gold`, {})]);
+  await guest.open('#/contentdetail/lesson');
+  await guest.isAt('#/contentdetail/lesson');
+  await guest.page.locator('.ion-page:not(.ion-page-hidden) app-not-shown').getByRole('button', { name: 'Sign in' }).click();
+  await guest.tap('Login');
+  await guest.fill('Email', anna.email);
+  await guest.fill('Password', anna.password);
+  await guest.page.keyboard.press('Enter');
+  await guest.isAt('#/contentdetail/lesson');
+  await guest.see('Breathe out');
+});
+
+journey('a guest who presses "Join" signs in first, and is in afterwards', async ({ business, person }) => {
+  const { documents } = business.business;
+  const join = newCtaElement({ id: 'join', cta: 'Join', position: 'inline', addToGroup: 'fans', alertMessage: 'You are in!' });
+  await documents.write([
+    put(`${segmentsPath}/fans`, newSegment({ name: 'Fans' })),
+    put(`${pages.items.path}/open`, newContentPage({ heading: 'Fans', ctas: [{ ...join, authStates: ['unauthenticated'] }] })),
+  ]);
+  const guest = await person('guest', { at: '#/contentdetail/open' });
+  await guest.tap('Join');
+  await guest.see('Sign in to join');
+  assert.equal(await guest.page.getByText('You are in!').count(), 0);
+  // There is a tab of that name, too
+  await guest.page.locator('ion-toast').getByRole('button', { name: 'Sign in' }).click();
+  await guest.tap('Login');
+  const anna = await business.member();
+  await guest.fill('Email', anna.email);
+  await guest.fill('Password', anna.password);
+  await guest.page.keyboard.press('Enter');
+  await guest.see('You are in!');
+  await guest.isAt('#/contentdetail/open');
+  assert.ok(documents.read(`users/${anna.uid}/groups/fans`));
+});
