@@ -49,6 +49,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',
       },
+      {
+        name: 'What isn’t for somebody says so',
+        announcementNotes:
+          'Where a page is for your members, guests no longer find it empty: they sign in, and are back there afterwards. So it is with buttons by which people join a segment.',
+      },
     ],
   },
   {
