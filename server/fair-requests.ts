@@ -1,8 +1,9 @@
 /** Fairness between those who send requests: nobody takes more than a few at a time, and each takes turns with everybody else. */
 
-import type { FastifyInstance, FastifyRequest } from 'fastify';
-import type { IncomingMessage } from 'node:http';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Readable } from 'node:stream';
+import { isStaff } from '#domain/roles';
 import { CallError, type Caller } from './business.ts';
 import { addressRange } from './rate-limit.ts';
 import { askerOf, inTurn } from './turns.ts';
@@ -13,20 +14,43 @@ const mostOfGuests = 50;
 /** A body ends after so many milliseconds without progress, and that of a guest also after so many in all. */
 const longestSilence = 10_000;
 const longestOfGuest = 30_000;
+/** In bytes. Smaller bodies take a place once they have arrived, so that nobody holds one by sending slowly. */
+export const smallBody = 16 * 1024;
+/** How many bytes of bodies may be in memory from one address. Each counts as a small one at least, for what else a request takes. */
+const mostUnderWay = 32 * 1024 * 1024;
 
-/** For the routes that are added after this. `callerOf` tells who is signed in. */
-export function takeTurns(http: FastifyInstance, callerOf: (request: FastifyRequest) => Caller | null) {
+interface Asking {
+  /** Who is signed in. */
+  callerOf(request: FastifyRequest): Caller | null;
+  /** How many bytes of a body are read into memory at most; without it, bodies go to disk. */
+  largestBody?(request: FastifyRequest): number;
+  /** Tells guests apart who share an address: in whose name they ask, and between whom they share the places there. */
+  guestOf?(request: FastifyRequest): { who: string; place: string };
+}
+
+/** For the routes that are added after this. */
+export function takeTurns(http: FastifyInstance, { callerOf, largestBody = () => Infinity, guestOf }: Asking) {
   const askers = new WeakMap<FastifyRequest, string>();
-  fewAtOnce(http, (request) => {
+  const underWay = new UnderWay();
+  const isSmall = (request: FastifyRequest) => largestBody(request) <= smallBody;
+  const askerFor = (request: FastifyRequest): Asker => {
     const caller = callerOf(request);
-    const who = askerOf(caller, addressRange(request.ip));
+    const guest = caller ? undefined : guestOf?.(request);
+    const who = guest?.who ?? askerOf(caller, addressRange(request.ip));
     askers.set(request, who);
-    return [who, caller ? mostOfPerson : mostOfGuests];
-  });
-  http.addHook('onRequest', async (request) => {
-    const { headers } = request;
-    const isGuest = askers.get(request) === addressRange(request.ip);
-    if (headers['content-length'] || headers['transfer-encoding']) endSlowBody(request.raw, isGuest);
+    // Whoever sends large bodies slowly holds up nobody who sends a small one
+    return [`${who} ${isSmall(request) ? (guest?.place ?? '') : 'large'}`, caller ? mostOfPerson : mostOfGuests];
+  };
+  fewAtOnce(http, askerFor, isSmall);
+  http.addHook('onRequest', async (request, reply) => {
+    const { headers, ip, raw } = request;
+    if (!headers['content-length'] && !headers['transfer-encoding']) return;
+    const caller = callerOf(request);
+    endSlowBody(raw, !caller);
+    const most = largestBody(request);
+    if (most === Infinity || (caller && isStaff(caller.roles))) return;
+    underWay.add(addressRange(ip), reply.raw, Math.min(most, Number(headers['content-length'] ?? most)));
+    raw.once('end', () => underWay.hasArrived(addressRange(ip), reply.raw));
   });
   http.addHook('onRoute', (route) => {
     const { handler } = route;
@@ -47,20 +71,68 @@ function endSlowBody(raw: IncomingMessage, ofGuest: boolean) {
   for (const event of ['end', 'close']) raw.once(event, () => clearTimeout(timer));
 }
 
-/** Limits concurrent requests, so that whoever sends many only slows down themselves. Sending the answer doesn't count. */
-export function fewAtOnce(http: FastifyInstance, askerOf: (request: FastifyRequest) => [who: string, most: number]) {
-  const askers = new Map<string, { busy: number; waiting: (() => void)[] }>();
+/** What is in memory of requests from each address. When it is too much, the one that has been on its way for longest ends. */
+class UnderWay {
+  private readonly addresses = new Map<string, { bytes: number; requests: Map<ServerResponse, number> }>();
+
+  add(address: string, answer: ServerResponse, size: number) {
+    if (answer.destroyed) return;
+    let from = this.addresses.get(address);
+    if (!from) this.addresses.set(address, (from = { bytes: 0, requests: new Map() }));
+    const bytes = Math.max(size, smallBody);
+    from.requests.set(answer, bytes);
+    from.bytes += bytes;
+    answer.once('close', () => this.forget(address, answer));
+    while (from.bytes > mostUnderWay) {
+      const [oldest] = from.requests.keys();
+      this.forget(address, oldest!);
+      oldest!.destroy();
+    }
+  }
+
+  /** Those who are still sending go first. */
+  hasArrived(address: string, answer: ServerResponse) {
+    const requests = this.addresses.get(address)?.requests;
+    const bytes = requests?.get(answer);
+    if (requests?.delete(answer) && bytes) requests.set(answer, bytes);
+  }
+
+  private forget(address: string, answer: ServerResponse) {
+    const from = this.addresses.get(address);
+    const bytes = from?.requests.get(answer);
+    if (!from || !bytes) return;
+    from.requests.delete(answer);
+    from.bytes -= bytes;
+    if (from.requests.size === 0) this.addresses.delete(address);
+  }
+}
+
+type Asker = [who: string, most: number];
+
+/**
+ * Limits concurrent requests, so that whoever sends many only slows down themselves. Sending the answer doesn't count, nor does sending the
+ * request if it `arrivesFirst`.
+ */
+export function fewAtOnce(
+  http: FastifyInstance,
+  askerOf: (request: FastifyRequest) => Asker,
+  arrivesFirst: (request: FastifyRequest) => boolean = () => false,
+) {
+  const askers = new Map<string, { busy: number; waiting: Set<() => void> }>();
   const leaving = new WeakMap<FastifyRequest, () => void>();
-  http.addHook('onRequest', async (request, reply) => {
+  const entered = new WeakSet<FastifyRequest>();
+  async function enter(request: FastifyRequest, reply: FastifyReply) {
+    if (entered.has(request) || reply.raw.destroyed) return;
+    entered.add(request);
     const [who, most] = askerOf(request);
     let asker = askers.get(who);
-    if (!asker) askers.set(who, (asker = { busy: 0, waiting: [] }));
+    if (!asker) askers.set(who, (asker = { busy: 0, waiting: new Set() }));
     const { waiting } = asker;
     if (asker.busy < most) asker.busy++;
-    else await new Promise<void>((resolve) => waiting.push(resolve));
+    else if (!(await isNext(waiting, reply))) return;
     const leave = () => {
       if (!leaving.delete(request)) return;
-      const next = waiting.shift();
+      const [next] = waiting;
       if (next) next();
       else if (--asker.busy === 0) askers.delete(who);
     };
@@ -68,8 +140,24 @@ export function fewAtOnce(http: FastifyInstance, askerOf: (request: FastifyReque
     // Also those who don't wait for the answer
     if (reply.raw.destroyed) leave();
     else reply.raw.once('close', leave);
+  }
+  http.addHook('onRequest', async (request, reply) => {
+    if (!arrivesFirst(request)) await enter(request, reply);
   });
+  http.addHook('preValidation', enter);
   http.addHook('onSend', async (request) => leaving.get(request)?.());
+}
+
+/** Waits for a place. False for whoever goes before there is one. */
+function isNext(waiting: Set<() => void>, { raw }: FastifyReply): Promise<boolean> {
+  return new Promise((resolve) => {
+    const go = () => {
+      waiting.delete(go);
+      resolve(true);
+    };
+    waiting.add(go);
+    raw.once('close', () => waiting.delete(go) && resolve(false));
+  });
 }
 
 /** The parts of a body as they arrive. Calls `take` with the size of each, which can throw to refuse the rest. */
@@ -94,7 +182,11 @@ export async function textOf(body: Readable, most: number): Promise<string> {
     size += bytes;
     if (size > most) throw tooLarge();
   };
-  for await (const part of arriving(body, take)) parts.push(part);
+  try {
+    for await (const part of arriving(body, take)) parts.push(part);
+  } catch (error) {
+    throw error instanceof CallError ? error : new CallError(400, 'This broke off on its way.');
+  }
   return Buffer.concat(parts).toString();
 }
 

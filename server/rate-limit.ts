@@ -33,6 +33,13 @@ export class Limits {
     return true;
   }
 
+  /** All of these or none: a try that isn't made counts nowhere. */
+  takeAll(counts: readonly (readonly [key: string, limit: Limit])[]): boolean {
+    const missing = counts.findIndex(([key, limit]) => !this.take(key, limit));
+    for (const [key] of counts.slice(0, Math.max(0, missing))) this.giveBack(key);
+    return missing < 0;
+  }
+
   /** What has these two ends may be tried again from the start. */
   forgive(start: string, end: string) {
     for (const key of this.tries.keys()) if (key.startsWith(start) && key.endsWith(end)) this.tries.delete(key);

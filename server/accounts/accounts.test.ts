@@ -310,10 +310,10 @@ test('whoever has signed in on a device before isn’t locked out by the guesses
 
   for (let n = 0; n < 10; n++) await enter(anna, 'wrong!');
   assert.equal((await enter(anna, 'secret')).status, 429);
-  assert.equal((await enter(anna, 'secret', await foreign)).status, 429, 'known to somebody else only');
+  assert.equal((await enter(anna, 'secret', await foreign)).status, 200, 'where somebody else has signed in');
   assert.equal((await enter(anna, 'secret', devices)).body.device, await known);
-  for (let n = 0; n < 10; n++) assert.equal((await enter(anna, 'wrong!', devices)).status, 401);
-  assert.equal((await enter(anna, 'secret', devices)).status, 429, 'guesses on it count, too');
+  for (let n = 0; n < 10; n++) assert.equal((await enter(anna, 'wrong!', `${devices}.${n}`)).status, 401);
+  assert.equal((await enter(anna, 'secret', devices)).status, 429, 'guesses on it count, too, however it is written');
 });
 
 test('nobody finds out addresses, or has mails sent to them, by changing their own', async () => {
@@ -335,7 +335,7 @@ test('nobody finds out addresses, or has mails sent to them, by changing their o
 test('hashes leave files alone, and one who has many made keeps nobody waiting', async () => {
   const cost = { work: 14 };
   const done: string[] = [];
-  const hash = (from: string) => hashPassword('secret', cost, from).then(() => done.push(from));
+  const hash = (from: string, email = '') => hashPassword('secret', cost, from, email).then(() => done.push(from));
   const greedy = Array.from({ length: 12 }, () => hash('greedy'));
   await readFile(import.meta.filename);
   const before = done.length;

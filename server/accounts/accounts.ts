@@ -2,9 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { type Data, newId, type Write } from '#domain/documents';
 import { isManager, roleIds } from '#domain/roles';
 import { newRoleMembership } from '#domain/segments';
-import { type Accounts, type Business, type Call, CallError, type Message, type TimedLink } from '../business.ts';
+import { type Accounts, type Business, type Call, type Caller, CallError, type Message, type TimedLink } from '../business.ts';
 import { historyEntry } from '../history.ts';
-import { addressRange, Limits, tooMany } from '../rate-limit.ts';
+import { Limits, tooMany } from '../rate-limit.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
 import { addressChangedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
 import { mustBeRun } from './last-manager.ts';
@@ -106,7 +106,7 @@ export class BusinessAccounts implements Accounts {
     also?: (uid: string) => void,
   ): Promise<string> {
     const address = this.goodEmail(email);
-    const hash = password === undefined ? null : await this.goodPassword(password, from);
+    const hash = password === undefined ? null : await this.goodPassword(password, from, address);
     const uid = newId();
     const own = { id: uid, uid, email: address, signedUp: this.business.clock.now() };
     const writes: Write[] = [
@@ -123,17 +123,18 @@ export class BusinessAccounts implements Accounts {
 
   /** Returns the uid if address and password are right. */
   async check(email: string, password: string, from: string): Promise<string | null> {
-    const row = this.row('email', cleanEmail(email));
-    const fits = await passwordFits(password, row?.password ?? (await this.nobodysPassword), from);
+    const address = cleanEmail(email);
+    const row = this.row('email', address);
+    const fits = await passwordFits(password, row?.password ?? (await this.nobodysPassword), from, address);
     return row?.password && fits ? row.uid : null;
   }
 
-  async confirm({ caller, body, address }: Call) {
+  async confirm({ caller, body }: Call) {
     const { uid } = caller!;
     const password: unknown = body['password'];
     if (typeof password !== 'string') throw new CallError(403, passwordMissing, passwordNeeded);
     if (!this.tries.take(uid, confirmations)) throw tooMany();
-    if (!(await this.check(this.byId(uid)!.email, password, addressRange(address)))) {
+    if (!(await this.check(this.byId(uid)!.email, password, uid))) {
       throw new CallError(403, "That password isn't right.", passwordNeeded);
     }
     this.tries.giveBack(uid);
@@ -289,12 +290,17 @@ export class BusinessAccounts implements Accounts {
 
   caller = (token: string | null | undefined) => this.holder(token)();
 
+  /** Whose turn it is. A token that has expired still tells this, and gives no rights. */
+  turnOf = (token: string | undefined) => this.ownerOf(token ? this.sessions.read(token, true) : null);
+
   holder(token: string | null | undefined) {
     const session = token ? this.sessions.read(token) : null;
-    return () => {
-      const uid = session && this.sessions.uidOf(session);
-      return uid ? { uid, roles: this.rolesOf(uid) } : null;
-    };
+    return () => this.ownerOf(session);
+  }
+
+  private ownerOf(session: string | null): Caller | null {
+    const uid = session && this.sessions.uidOf(session);
+    return uid ? { uid, roles: this.rolesOf(uid) } : null;
   }
 
   onSessionEnd = (run: (uid: string) => void) => this.sessions.follow(run);
@@ -337,10 +343,10 @@ export class BusinessAccounts implements Accounts {
     return address;
   }
 
-  private async goodPassword(password: string, from?: string) {
+  private async goodPassword(password: string, from?: string, email?: string) {
     if (password.length < shortestPassword)
       throw new CallError(400, `Please choose a password of at least ${shortestPassword} characters.`);
-    return hashPassword(password, this.cost, from);
+    return hashPassword(password, this.cost, from, email);
   }
 
   private mustBeFree(address: string) {

@@ -24,7 +24,9 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
 
   const countQuestion = ({ caller, address }: Call) => {
     if (caller && isStaff(caller.roles)) return;
-    const allowed = tries.take(addressRange(address), questionsFromAddress) && (!caller || tries.take(caller.uid, questionsFromAccount));
+    // What guests ask doesn't keep members on the same address from changing their own
+    const from = `${caller ? 'members' : 'guests'} ${addressRange(address)}`;
+    const allowed = tries.take(from, questionsFromAddress) && (!caller || tries.take(caller.uid, questionsFromAccount));
     if (!allowed) throw tooMany();
   };
 

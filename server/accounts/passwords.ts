@@ -15,17 +15,17 @@ export interface HashCost {
   work: number;
 }
 
-/** Hashes a password (scrypt). Requests are queued by `from`, so that many by one person don't delay others. */
-export async function hashPassword(password: string, { work }: HashCost, from = ''): Promise<string> {
+/** Hashes a password (scrypt). Requests take turns by where they come `from`, and there by account, so that nobody's many delay others. */
+export async function hashPassword(password: string, { work }: HashCost, from = '', email = ''): Promise<string> {
   const salt = randomBytes(16);
-  const hash = await derive(password, salt, work, from);
+  const hash = await derive(password, salt, work, from, email);
   return `${work}.${salt.toString('base64url')}.${hash.toString('base64url')}`;
 }
 
-export async function passwordFits(password: string, stored: string, from = ''): Promise<boolean> {
+export async function passwordFits(password: string, stored: string, from = '', email = ''): Promise<boolean> {
   const [work, salt, hash] = stored.split('.');
   const expected = Buffer.from(hash, 'base64url');
-  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64url'), Number(work), from), expected);
+  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64url'), Number(work), from, email), expected);
 }
 
 /** All cores but one hash. Two of the background threads (`thread-pool.ts`) are left for files. */
@@ -42,17 +42,24 @@ async function giveWay() {
     if ((await readFile(`${tasks}/${thread}/comm`, 'utf8')).startsWith('libuv-worker')) setPriority(Number(thread), lowPriority);
 }
 const lowPriority = 10;
-const turns = new FairQueue<() => Promise<Buffer>>();
+type Job = () => Promise<Buffer>;
+const turns = new FairQueue<string>();
+/** Those who wait, by where they come from. */
+const waiting = new Map<string, { accounts: FairQueue<Job>; count: number }>();
 const hashed = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
-function derive(password: string, salt: Buffer, work: number, from: string): Promise<Buffer> {
+function derive(password: string, salt: Buffer, work: number, from: string, email: string): Promise<Buffer> {
   return new Promise((resolve) => {
-    turns.add(from, () => {
+    let same = waiting.get(from);
+    if (!same) waiting.set(from, (same = { accounts: new FairQueue(), count: 0 }));
+    same.count++;
+    same.accounts.add(email, () => {
       // Unicode normalization: keyboards type some letters differently.
       const key = hashed(password.normalize('NFKC'), salt, 32, { N: 2 ** work, r: 8, p: 3, maxmem: 256 * 2 ** work * 8 });
       resolve(key);
       return key;
     });
+    turns.add(from, from);
     void startNext();
   });
 }
@@ -60,11 +67,16 @@ function derive(password: string, salt: Buffer, work: number, from: string): Pro
 async function startNext() {
   const next = running < atOnce && turns.next();
   if (!next) return;
+  const same = waiting.get(next.who)!;
+  const { who, job } = same.accounts.next()!;
   running++;
   const began = performance.now();
   void giveWay().catch((error: unknown) => console.warn(error));
-  await next.job().catch(() => {});
-  turns.charge(next.who, performance.now() - began);
+  await job().catch(() => {});
+  const took = performance.now() - began;
+  turns.charge(next.who, took);
+  same.accounts.charge(who, took);
+  if (--same.count === 0) waiting.delete(next.who);
   running--;
   void startNext();
 }

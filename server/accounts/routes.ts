@@ -4,15 +4,14 @@ import type { Data } from '#domain/documents';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
 import { type BusinessAccounts, cleanEmail } from './accounts.ts';
-import { takeTurns } from '../fair-requests.ts';
+import { smallBody, takeTurns } from '../fair-requests.ts';
 import { addressRange, type Limit, Limits, tooMany } from '../rate-limit.ts';
+import { Newcomers } from './newcomers.ts';
 import { addressConfirmed, choosePassword, confirmAddress, linkTooOld, passwordChosen, sendPage } from './pages.ts';
+import { type KnownDevice, SignInLimits } from './sign-in-limits.ts';
 
 /** Rate limits. Everybody in a studio may share one address. */
 const limits = {
-  signIn: { most: 10, minutes: 15 },
-  signInFromAddress: { most: 100, minutes: 15 },
-  signInToAccount: { most: 200, minutes: 60 },
   create: { most: 60, minutes: 60 },
   mail: { most: 5, minutes: 60 },
   /** Counts for the account, whichever address it has. */
@@ -23,7 +22,6 @@ const limits = {
 
 /** How many accounts a device is known to. */
 const mostDevices = 10;
-
 /** HTTP routes of the accounts, and the pages behind links in mails. */
 export async function accountRoutes(business: Business, accounts: BusinessAccounts) {
   const tries = new Limits(business.clock);
@@ -31,10 +29,13 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     if (!tries.take(key, limit)) throw tooMany();
   };
 
-  const session = async (uid: string, device = accounts.sessions.newDevice(uid)) => ({
+  const newcomers = new Newcomers(business.clock);
+  const signIns = new SignInLimits(business.clock);
+
+  const session = async (uid: string, deviceId?: string) => ({
     ...(await accounts.sessions.start(uid)),
     account: accountOf(uid),
-    device,
+    device: accounts.sessions.device(uid, deviceId),
   });
   const accountOf = (uid: string) => {
     const { email, emailVerified } = accounts.byId(uid)!;
@@ -46,11 +47,20 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     return found;
   };
 
-  /** The device on which somebody signs in, if they have done so there before. */
-  const knownDevice = ({ body }: FastifyRequest, email: string) => {
-    const { devices } = body as { devices?: unknown };
-    const uid = typeof devices === 'string' && accounts.find(email)?.uid;
-    return uid ? accounts.sessions.deviceOf(uid, devices.split(' ').slice(0, mostDevices)) : undefined;
+  /** The device on which somebody asks, if anybody has signed in there before. */
+  const knownDevice = ({ body }: FastifyRequest): KnownDevice | null => {
+    const { devices, email } = (body ?? {}) as Data;
+    const uid = typeof email === 'string' ? accounts.find(email)?.uid : undefined;
+    return typeof devices === 'string' ? accounts.sessions.knownDevice(uid, devices.split(' ').slice(0, mostDevices)) : null;
+  };
+
+  /** Guests on one address wait for each other as little as possible: a known device has its own turns, and each account its own places. */
+  const guestOf = (request: FastifyRequest) => {
+    const device = knownDevice(request);
+    const { email } = (request.body ?? {}) as Data;
+    const place = typeof email === 'string' ? cleanEmail(email) : '';
+    // Apart from what guests ask for over the socket
+    return device ? { who: `device ${device.id}`, place: '' } : { who: `accounts ${addressRange(request.ip)}`, place };
   };
 
   /** Nobody waits for a mail that can't leave. */
@@ -63,18 +73,18 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
 
   await business.http.register(
     async (http) => {
-      takeTurns(http, (request) => accounts.caller(bearer(request)));
+      takeTurns(http, { callerOf: (request) => accounts.turnOf(bearer(request)), largestBody: () => smallBody, guestOf });
       http.addHook('onRoute', (route) => {
-        route.bodyLimit = 16 * 1024;
+        route.bodyLimit = smallBody;
       });
       http.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, body, done) =>
         done(null, Object.fromEntries(new URLSearchParams(String(body)))),
       );
 
-      http.post('/create', async (request) => {
+      http.post('/create', async (request, reply) => {
         const { email, password } = texts(request, 'email', 'password');
         const from = addressRange(request.ip);
-        take(`create ${from}`, limits.create);
+        await newcomers.enter(`create ${from}`, limits.create, reply.raw);
         const { attempt, about } = request.body as Data;
         const account = { email, password, record: toldIn(about), attempt: typeof attempt === 'string' ? attempt : null };
         return session(await accounts.signUp(account, from));
@@ -83,21 +93,12 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
       http.post('/sign-in', async (request) => {
         const { email, password } = texts(request, 'email', 'password');
         const from = addressRange(request.ip);
-        const device = knownDevice(request, email);
-        const counts: [string, Limit][] = device
-          ? // By itself, so that nobody's guesses lock out the owner.
-            [[`sign in ${device} ${cleanEmail(email)}`, limits.signIn]]
-          : [
-              // First, so that one attacker can't use up the limits of others.
-              [`sign in ${from}`, limits.signInFromAddress],
-              [`sign in ${from} ${cleanEmail(email)}`, limits.signIn],
-              [`sign in to ${cleanEmail(email)}`, limits.signInToAccount],
-            ];
-        for (const [key, limit] of counts) take(key, limit);
-        const uid = await accounts.check(email, password, from);
+        const device = knownDevice(request);
+        const giveBack = signIns.take(cleanEmail(email), from, device);
+        const uid = await accounts.check(email, password, device ? device.id : from);
         if (!uid) throw new CallError(401, "That e-mail address or password isn't right.");
-        for (const [key] of counts) tries.giveBack(key);
-        return session(uid, device);
+        giveBack();
+        return session(uid, device?.isOwn ? device.id : undefined);
       });
 
       http.post('/renew', async (request) => {
@@ -111,9 +112,11 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         return {};
       });
 
-      http.post('/send-password', async (request) => {
+      http.post('/send-password', async (request, reply) => {
         const { email } = texts(request, 'email');
-        take(`mail from ${addressRange(request.ip)}`, limits.mailFromAddress);
+        const device = knownDevice(request);
+        if (!device || !tries.take(`mail from ${device.id}`, limits.mail))
+          await newcomers.enter(`mail from ${addressRange(request.ip)}`, limits.mailFromAddress, reply.raw);
         take(`mail to ${cleanEmail(email)}`, limits.mail);
         // Unknown addresses take as long (timing attack), and get the same answer.
         const shortest = pause(business.settings.dataDir === null ? 0 : 1000);
@@ -149,8 +152,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         try {
           take(`set password ${account.uid}`, limits.setPassword);
           await accounts.setPassword(code, password);
-          // A new password resets the limit.
-          tries.forgive('sign in ', ` ${account.email}`);
+          signIns.hasNewPassword(account.email);
           return await show(reply, passwordChosen);
         } catch (error) {
           if (!(error instanceof CallError)) throw error;

@@ -2,6 +2,7 @@ import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypt
 import type { StatementSync } from 'node:sqlite';
 import { type Write, newId } from '#domain/documents';
 import type { Business } from '../business.ts';
+import type { KnownDevice } from './sign-in-limits.ts';
 
 const tokenMinutes = 60;
 /** So much longer they are taken: the clock of the device, or of this machine, may have been set right meanwhile. */
@@ -88,35 +89,36 @@ export class Sessions {
     for (const run of this.onEnd) run(uid);
   }
 
-  /** The session of a valid token. */
-  read(token: string): string | null {
+  /** The session of a valid token. `evenLate`: also of one that has expired, which gives nobody any rights. */
+  read(token: string, evenLate = false): string | null {
     const [id = '', expires = '', signature = ''] = token.split('.');
-    const expected = this.sign(`${id}.${expires}`);
-    if (!isSame(Buffer.from(signature, 'base64url'), expected) || Number(expires) < this.now()) return null;
+    if (!this.isSigned(`${id}.${expires}`, signature) || (!evenLate && Number(expires) < this.now())) return null;
     return id;
   }
 
   /** The owner of a session, or null after its end. */
   uidOf = (id: string) => (this.owner.get(id)?.['uid'] as string | undefined) ?? null;
 
-  /** What a device keeps after somebody has signed in there, to be known at their next sign-in. */
-  newDevice(uid: string): string {
-    const id = newId();
-    return `${id}.${this.sign(`device ${id} ${uid}`).toString('base64url')}`;
+  /** What a device keeps after somebody has signed in there, to be known at the next sign-in: to this account, and as one of ours. */
+  device(uid: string, id = newId()): string {
+    return [id, this.sign(`device ${id} ${uid}`).toString('base64url'), this.sign(`known device ${id}`).toString('base64url')].join('.');
   }
 
-  /** Whichever of these is from an earlier sign-in to this account. */
-  deviceOf(uid: string, devices: readonly string[]): string | undefined {
-    return devices.find((device) => {
-      const [id = '', signature = ''] = device.split('.');
-      return isSame(Buffer.from(signature, 'base64url'), this.sign(`device ${id} ${uid}`));
-    });
+  /** Finds out whether one of these is from an earlier sign-in, to this account or else (`isOwn` false) to any other. Gives its id. */
+  knownDevice(uid: string | undefined, devices: readonly string[]): KnownDevice | null {
+    const parts = devices.map((device) => device.split('.'));
+    const own = parts.find(([id, signature]) => uid && this.isSigned(`device ${id} ${uid}`, signature));
+    // Those of earlier versions have no third part
+    const known = own ?? parts.find(([id, , signature]) => this.isSigned(`known device ${id}`, signature));
+    return known ? { id: known[0]!, isOwn: known === own } : null;
   }
 
   private token(id: string) {
     const signed = `${id}.${this.now() + (tokenMinutes + spareMinutes) * 60_000}`;
     return { token: `${signed}.${this.sign(signed).toString('base64url')}`, minutes: tokenMinutes };
   }
+
+  private isSigned = (text: string, signature = '') => isSame(Buffer.from(signature, 'base64url'), this.sign(text));
 
   private sign = (text: string) => createHmac('sha256', this.key).update(text).digest();
 

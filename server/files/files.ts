@@ -37,7 +37,7 @@ export function createFiles(business: Parts, hasPaid: (uid: string) => boolean):
   }
 
   http.register(async (routes) => {
-    takeTurns(routes, (request) => business.accounts.caller(bearer(request)));
+    takeTurns(routes, { callerOf: (request) => business.accounts.caller(bearer(request)) });
     // The body is the file itself, streamed to disk.
     routes.removeAllContentTypeParsers();
     routes.addContentTypeParser('*', (_request, _payload, done) => done(null));

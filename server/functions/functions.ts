@@ -5,10 +5,9 @@ import { withoutSlashes } from '#domain/paths';
 import { isManager, isStaff } from '#domain/roles';
 import { type Business, type Call, CallError, type Caller, type CloudFunction, type Functions } from '../business.ts';
 import { bearer } from '../accounts/routes.ts';
-import { takeTurns, textOf, tooLarge } from '../fair-requests.ts';
+import { smallBody, takeTurns, textOf, tooLarge } from '../fair-requests.ts';
 
 /** Size limits of calls; parsing larger bodies would block others. Staff may send whole lists. */
-const mostOfGuest = 16 * 1024;
 const mostOfMember = 1024 * 1024;
 const mostOfStaff = 10 * 1024 * 1024;
 
@@ -30,11 +29,13 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
       const found = functionOf(request);
       checkRole(found, accounts.caller(bearer(request)));
     });
-    takeTurns(routes, (request) => accounts.caller(bearer(request)));
+    const callerOf = (request: FastifyRequest) => accounts.caller(bearer(request));
+    const largestBody = (request: FastifyRequest) => mostFrom(functionOf(request), callerOf(request));
+    takeTurns(routes, { callerOf, largestBody });
     // Read as text, as signatures are for the exact bytes.
     routes.removeAllContentTypeParsers();
     routes.addContentTypeParser('*', (request: FastifyRequest, body: IncomingMessage) => {
-      const most = mostFrom(functionOf(request), accounts.caller(bearer(request)));
+      const most = largestBody(request);
       if (Number(request.headers['content-length']) > most) throw tooLarge();
       return textOf(body, most);
     });
@@ -44,7 +45,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
       url: '/functions/*',
       async handler(request, reply) {
         const found = functionOf(request);
-        const caller = accounts.caller(bearer(request));
+        const caller = callerOf(request);
         // Again, as a role can be taken away while the body arrives.
         checkRole(found, caller);
         const call = callOf(request, caller);
@@ -71,7 +72,7 @@ export function createFunctions(business: Pick<Business, 'http' | 'accounts'>): 
 }
 
 function mostFrom(found: CloudFunction, caller: Caller | null): number {
-  if (!caller) return found.mostOfGuest ?? mostOfGuest;
+  if (!caller) return found.mostOfGuest ?? smallBody;
   return isStaff(caller.roles) ? mostOfStaff : mostOfMember;
 }
 

@@ -83,13 +83,13 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
       );
   },
   'signs in with wrong passwords': (url) =>
-    requests(100, (n) =>
-      fetch(`${url}/accounts/sign-in`, {
-        method: 'POST',
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify({ email: `somebody${n}@example.com`, password: 'a guess' }),
-      }),
-    ),
+    requests(100, (n) => post(url, 'sign-in', { email: `somebody${n}@example.com`, password: 'a guess' })),
+  'signs in to an account of their own again and again': async (url) => {
+    const own = { email: 'attacker@example.com', password: 'secret' };
+    await post(url, 'create', own);
+    await requests(120, () => post(url, 'sign-in', own));
+  },
+  'signs in letter by letter': (url) => requests(120, () => letterByLetter(url)),
   'fetches the app without an end': (url) => requests(200, () => fetch(url)),
   'puts 15,000 slashes behind an address': (url) => requests(50, () => fetch(`${url}/functions/a${'/'.repeat(15_000)}b`)),
   'checks a hundred sales at a time': (url, person) => {
@@ -143,14 +143,7 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
         }),
       ),
     ),
-  'signs up 200 at a time': (url) =>
-    requests(200, (n) =>
-      fetch(`${url}/accounts/create`, {
-        method: 'POST',
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify({ email: `new${n}@example.com`, password: 'secret' }),
-      }),
-    ),
+  'signs up 200 at a time': (url) => requests(200, (n) => post(url, 'create', { email: `new${n}@example.com`, password: 'secret' })),
   'uploads large files': (url, person) =>
     requests(20, (n) =>
       fetch(`${url}/files?path=users/${person.uid}/f${n}`, {
@@ -189,6 +182,13 @@ const call = (url: string, path: string, person: Person | null, body: object) =>
     body: JSON.stringify(body),
   });
 
+const post = (url: string, path: string, body: object, token?: string) =>
+  fetch(`${url}/accounts/${path}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
+    body: JSON.stringify(body),
+  });
+
 /** When the attacker's line is free again. It carries a gigabit a second: without a line, this machine would be flooded by itself. */
 let lineIsFree = 0;
 function carried(bytes: number) {
@@ -205,6 +205,20 @@ async function half(url: string): Promise<Response> {
   while (!asked.destroyed) {
     await carried(piece.length);
     asked.write(piece);
+  }
+  return new Response();
+}
+
+/** One letter every three seconds. */
+async function letterByLetter(url: string): Promise<Response> {
+  const asked = request(`${url}/accounts/sign-in`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', 'content-length': 1000 },
+  });
+  asked.on('error', () => {});
+  while (!asked.destroyed) {
+    asked.write(' ');
+    await pause(3000);
   }
   return new Response();
 }
@@ -299,6 +313,11 @@ async function serve() {
       const uid = await accounts.create({ email });
       persons.push({ uid, email, password: '', token: (await accounts.sessions.start(uid)).token });
     }
+    for (const [n, roles] of ([[], ['staff']] as const).entries()) {
+      const person = { email: `entering${n}@example.com`, password: 'secret' };
+      await accounts.create({ ...person, roles });
+      persons.push(await business.signIn(person));
+    }
     const crowd = fork(import.meta.filename, ['members', business.url, JSON.stringify(persons.slice(1))]);
     await once(crowd, 'message');
     for (const name of [...Object.keys(attacks), everything].filter((name) => new RegExp(wanted).test(name))) {
@@ -307,17 +326,20 @@ async function serve() {
       });
       await pause(1000);
       const held = mostWork();
-      const waits = await measure(crowd, name === everything ? 60 : seconds);
+      const { waits, entering } = await measure(crowd, name === everything ? 60 : seconds);
       const most = held();
       // Nobody would have been held up by it
       if (worst.exitCode ?? worst.signalCode) throw new Error(`Who ${name} gave up: ${worst.exitCode ?? worst.signalCode}`);
       worst.kill('SIGKILL');
       figure(`99 of 100 answers to ${members} members, while somebody ${name}`, waits[Math.floor(0.99 * (waits.length - 1))]!, 'ms');
       figure('  the slowest', waits.at(-1)!, 'ms');
+      figure('  the slowest sign-in on the same address', entering.at(-1)!, 'ms');
       figure('  the most work in one go, while everybody waits', most, 'ms');
       await pause(1000);
     }
     crowd.kill();
+    // What was asked last is answered first
+    await pause(1000);
   }
   rmSync(dataDir, { recursive: true });
 }
@@ -337,21 +359,46 @@ function mostWork(): () => number {
   };
 }
 
-async function measure(crowd: ChildProcess, seconds: number): Promise<number[]> {
+interface Waits {
+  waits: number[];
+  /** Of a member and of staff who sign in at the attacker's address, which takes a hash each time. */
+  entering: number[];
+}
+
+async function measure(crowd: ChildProcess, seconds: number): Promise<Waits> {
   crowd.send('begin');
   await pause(seconds * 1000);
   crowd.send('end');
-  const [waits] = (await once(crowd, 'message')) as [number[]];
-  return waits.sort((a, b) => a - b);
+  const [{ waits, entering }] = (await once(crowd, 'message')) as [Waits];
+  const sorted = (list: number[]) => list.sort((a, b) => a - b);
+  return { waits: sorted(waits), entering: sorted(entering) };
 }
 
-/** Everybody looks at something twice a second, and changes something. */
+/** Everybody looks at something twice a second, and changes something. Who has a password signs in again and again. */
 async function useTheApp(persons: Person[]) {
   let waits: number[] = [];
-  const timed = async (work: () => Promise<unknown>) => {
+  let entering: number[] = [];
+  const timed = async (work: () => Promise<unknown>, list = () => waits) => {
     const began = performance.now();
     await work().catch((error: unknown) => console.error(String(error)));
-    waits.push(performance.now() - began);
+    list().push(performance.now() - began);
+  };
+  const enter = async ({ email, password }: Person) => {
+    let devices = '';
+    for (;;) {
+      await timed(
+        async () => {
+          const answer = await post(url, 'sign-in', { email, password, devices });
+          const { device, secret, token, message } = (await answer.json()) as Record<string, string>;
+          if (!answer.ok) throw new Error(message);
+          devices = device!;
+          const renewed = await post(url, 'renew', { secret }, token);
+          if (!renewed.ok) throw new Error(await renewed.text());
+        },
+        () => entering,
+      );
+      await pause(500);
+    }
   };
   const use = async ({ uid, token }: Person, n: number) => {
     const { business: documents } = createDatabase({ url, token: () => token });
@@ -375,10 +422,11 @@ async function useTheApp(persons: Person[]) {
       }
     })();
   };
-  await Promise.all(persons.map(use));
+  await Promise.all(persons.filter(({ password }) => !password).map(use));
+  for (const person of persons) if (person.password) void enter(person);
   process.on('message', (message) => {
-    if (message === 'begin') waits = [];
-    else process.send!(waits);
+    if (message === 'begin') [waits, entering] = [[], []];
+    else process.send!({ waits, entering });
   });
   process.send!('ready');
 }

@@ -84,7 +84,10 @@ test('a lost connection signs nobody out, an ended session does', async (context
   network.mock.restore();
   business.clock.move({ hours: 4 });
   assert.equal(business.accounts.caller(token), null);
+  const fetches = context.mock.method(globalThis, 'fetch');
   assert.ok(business.accounts.caller(await accounts.token()));
+  const { headers } = fetches.mock.calls[0]!.arguments[1] as RequestInit;
+  assert.equal((headers as Record<string, string>)['authorization'], `Bearer ${token}`, 'says whose turn it is');
 
   business.db.exec('DELETE FROM account_sessions');
   assert.equal(await accounts.reload(), null);

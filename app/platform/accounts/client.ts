@@ -109,7 +109,7 @@ class AccountsClient implements Accounts {
   }
 
   async sendPasswordReset(email: string) {
-    await this.post('send-password', { email });
+    await this.post('send-password', { email, devices: this.devices });
   }
 
   async sendVerification() {
@@ -136,13 +136,16 @@ class AccountsClient implements Accounts {
   }
 
   private async enter(path: string, email: string, password: string, more?: { attempt: string; about: AboutNewcomer }) {
-    const { storage } = this.options;
-    const devices = storage.getItem(devicesKey) ?? '';
+    const { devices } = this;
     const { minutes, device, ...answer } = await this.post<Answer>(path, { email, password, devices, ...more });
     const known = [device, ...devices.split(' ')].filter(Boolean);
-    storage.setItem(devicesKey, [...new Set(known)].slice(0, mostDevices).join(' '));
+    this.options.storage.setItem(devicesKey, [...new Set(known)].slice(0, mostDevices).join(' '));
     this.keep({ ...answer, expires: expiry(minutes) });
     return answer.account;
+  }
+
+  private get devices() {
+    return this.options.storage.getItem(devicesKey) ?? '';
   }
 
   /** Single flight: simultaneous requests share one renewal. */
@@ -151,10 +154,11 @@ class AccountsClient implements Accounts {
   }
 
   private async askForToken() {
-    const { secret } = this.session!;
+    const { secret, token: last } = this.session!;
     const isSame = () => this.session?.secret === secret;
     try {
-      const { account, token, minutes } = await this.post<Answer>('renew', { secret });
+      // The last token, also an expired one, tells whose turn it is: somebody on the same network may keep all guests waiting
+      const { account, token, minutes } = await this.post<Answer>('renew', { secret }, last);
       if (isSame()) this.keep({ account, secret, token, expires: expiry(minutes) });
     } catch (error) {
       if (!(error instanceof Refused && error.sessionEnded)) throw error;
