@@ -280,7 +280,7 @@ test('a duplicate that is merged back weeks later has its people on the dates of
 });
 
 test('a full class that comes back after a merge is full at once, and has its people and its dates', async () => {
-  for (const isOld of [false, true]) {
+  for (const [isOld, isOtherGone] of [[false], [true], [false, true], [true, true]]) {
     await using business = await openStudio();
     const { booking, change, clock, documents, done, item, store } = business;
     const classOf = (id: string) => documents.read(`${bookablesPath}/${id}`) as BookableRecord;
@@ -331,6 +331,7 @@ test('a full class that comes back after a merge is full at once, and has its pe
     ]);
     const since = await store(cara, booking(cara, { bookableId: 'pilates', bookableItemId: 'mon-yoga' }));
 
+    if (isOtherGone) await documents.write([{ type: 'delete', path: `${bookablesPath}/pilates` }]);
     await documents.write([put(`${bookablesPath}/yoga`, { ...yoga, broughtBack: true })]);
     await assert.rejects(store(dora, booking(dora)), /no longer available/);
     await done();
@@ -340,6 +341,7 @@ test('a full class that comes back after a merge is full at once, and has its pe
     for (const { id } of [hers, since])
       assert.partialDeepStrictEqual(documents.read(`bookings/${id}`), { bookableId: 'yoga', bookableItemId: 'mon', bookableName: 'yoga' });
     assert.partialDeepStrictEqual(documents.read(`bookings/${his.id}`), { bookableId: 'pilates', bookableItemId: 'mon' });
+    if (isOtherGone) continue;
     assert.deepEqual(itemsOf(classOf('pilates')).map(({ id }) => id), ['mon']); // prettier-ignore
     assert.deepEqual(classOf('pilates').recurranceConfigs, []);
   }

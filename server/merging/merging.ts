@@ -18,7 +18,7 @@ import { addEnds } from './ended.ts';
 import { hanging, pointTo } from './hanging.ts';
 import { type Held, type Kind, type Told, kinds } from './kinds.ts';
 import { moved, movedBelow, movedPath } from './moved.ts';
-import { asNoted, gainedBy, part } from './parting.ts';
+import { asNoted, gainedBy, part, withGained } from './parting.ts';
 import { renaming } from './renamed.ts';
 import { type MergedRecord, mergedPath, noteOfMerge, successorOf } from './successor.ts';
 import { type Returned, wayBack } from './way-back.ts';
@@ -166,8 +166,8 @@ export function addMerging(business: Business) {
     const { gained = [], time } = asNoted(documents, kind, note);
     const to = successorOf(documents, collection, note.to);
     const now = find(documents, collection, to);
-    if (!now) return plan({ gone: [] });
-    const { back, other, gone } = part(kind, gained, after!, now);
+    const { back, other, gone } = part(kind, gained, after!, now ?? withGained(after!, gained));
+    if (!now) return plan({ gone, time });
     const changed = (was: Data, is: Data) =>
       Object.keys({ ...was, ...is }).flatMap((field): [string, unknown][] =>
         textOf(is[field]) === textOf(was[field]) ? [] : [[field, is[field] ?? null]],

@@ -27,6 +27,13 @@ function withField(record: Data, [key, ...deeper]: readonly string[], value: unk
 const withFields = (record: Data, fields: readonly [string, unknown][]): Data =>
   fields.reduce((changed, [field, value]) => withField(changed, keysOf(field), value), record);
 
+/** With what the other one got by the merge. Stands for that one where it is deleted by now. */
+export const withGained = (record: Data, gained: readonly Gained[]): Data =>
+  withFields(
+    record,
+    gained.map(({ field, got }) => [field, got]),
+  );
+
 /** As it was before the merge, with what staff have changed since. */
 function before({ field, was, got }: Gained, now: Data): [string, unknown] {
   const value = fieldOf(now, field);
@@ -36,14 +43,16 @@ function before({ field, was, got }: Gained, now: Data): [string, unknown] {
 
 /** Both records, once one of them has come `back` from the other, and what that doesn't sell any more. */
 export function part({ sells, parted }: Kind, gained: readonly Gained[], back: Data, other: Data) {
-  const as = (one: 'was' | 'got') => gained.map((its) => [its.field, its[one]] as [string, unknown]);
   const left = withFields(
     other,
     gained.map((one) => before(one, other)),
   );
-  const both = (gained.length && parted?.(back, left, other, Object.fromEntries(as('was')))) || { back, other: left };
+  const both = (gained.length && parted?.(back, left, other, Object.fromEntries(gained.map(({ field, was }) => [field, was])))) || {
+    back,
+    other: left,
+  };
   const kept = new Set(sells?.(both.other));
-  const sold = sells ? [...sells(other), ...sells(withFields(other, as('got')))] : [];
+  const sold = sells ? [...sells(other), ...sells(withGained(other, gained))] : [];
   return { ...both, gone: [...new Set(sold)].filter((id) => !kept.has(id)) };
 }
 
