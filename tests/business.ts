@@ -112,7 +112,7 @@ export async function testBusiness<C extends Clock = TestClock>(settings: Partia
       return signIn(person);
     },
     /** Notes that these people have bought something before: what they reserve counts for everybody. */
-    paidBefore: (...people: Person[]) =>
+    paidBefore: (...people: Pick<Person, 'uid'>[]) =>
       business.documents.write(people.map(({ uid }) => put(`ordersArchive/of-${uid}`, { uid, price: 5, paid: true, paymentType: 'cash' }))),
     /** The documents as this person's app has them; a guest's without one. */
     connect(person?: Person): Connection {

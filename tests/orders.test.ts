@@ -415,9 +415,9 @@ journey('two members want the last ones at the same moment, and one is charged',
   await sell(business, { allowedPaidOrderingGroups: ['all'] });
   const people = [await person('member', { at: '#/checkout' }), await person('member', { at: '#/checkout' })];
   const shirts = await offer(business, [{ id: 'shirt', price: 50, left: 3 }]);
-  for (const name of ['member1', 'member2']) {
-    await putIntoCart(business, business.accounts.find(`${name}@example.com`)!.uid, shirts, 2);
-  }
+  const both = ['member1', 'member2'].map((name) => ({ uid: business.accounts.find(`${name}@example.com`)!.uid }));
+  await business.paidBefore(...both);
+  for (const { uid } of both) await putIntoCart(business, uid, shirts, 2);
   await Promise.all(people.map((one) => one.see('Shirt (2)')));
   await Promise.all(people.map((one) => one.tap('Pay')));
   const late = await Promise.race(people.map((one) => one.see('only 1 is left').then(() => one)));
