@@ -5,8 +5,8 @@ import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
 import { type BusinessAccounts, cleanEmail } from './accounts.ts';
 import { smallBody, takeTurns } from '../fair-requests.ts';
+import { Newcomers } from '../newcomers.ts';
 import { addressRange, type Limit, Limits, tooMany } from '../rate-limit.ts';
-import { Newcomers } from './newcomers.ts';
 import { addressConfirmed, choosePassword, confirmAddress, linkTooOld, passwordChosen, sendPage } from './pages.ts';
 import { type KnownDevice, SignInLimits } from './sign-in-limits.ts';
 
@@ -20,6 +20,8 @@ const limits = {
   setPassword: { most: 20, minutes: 60 },
 } satisfies Record<string, Limit>;
 
+/** Beyond the limits for newcomers, one of those on an address goes on after so many seconds. */
+const newcomersPace = 5;
 /** How many accounts a device is known to. */
 const mostDevices = 10;
 /** HTTP routes of the accounts, and the pages behind links in mails. */
@@ -29,7 +31,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     if (!tries.take(key, limit)) throw tooMany();
   };
 
-  const newcomers = new Newcomers(business.clock);
+  const newcomers = new Newcomers(business.clock, newcomersPace);
   const signIns = new SignInLimits(business.clock);
 
   const session = async (uid: string, deviceId?: string) => ({

@@ -1,12 +1,13 @@
 /** The WebSocket endpoint of the document database. */
 
 import websocket from '@fastify/websocket';
-import type { FastifyRequest } from 'fastify';
+import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { Duplex } from 'node:stream';
 import { largestMessage } from '#domain/socket-protocol';
 import { isRolePath, isStaff } from '#domain/roles';
-import { addressRange, Limits } from '../rate-limit.ts';
-import { CallError, type Business, type Documents } from '../business.ts';
+import { Newcomers } from '../newcomers.ts';
+import { addressRange } from '../rate-limit.ts';
+import { type Business, type Documents } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
 import { rightsChangedPath } from './shared-records.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
@@ -22,6 +23,8 @@ import type { Row, Secret } from './rights.ts';
 const pingEvery = 30_000;
 /** Rate limit of new connections from one address, which can be that of a whole building. */
 const newConnections = { most: 3000, minutes: 1 };
+/** After so many seconds, the next one is taken beyond it. */
+const connectionsPace = 0.02;
 const mostOfMember = 30;
 
 /** Accepts clients, and checks their rights again whenever roles or sessions change. */
@@ -41,10 +44,8 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     lines.add(line);
     line.once('close', () => lines.delete(line));
   });
-  const tries = new Limits(clock);
-  const onRequest = async ({ ip }: FastifyRequest) => {
-    if (!tries.take(addressRange(ip), newConnections)) throw new CallError(429, 'These are too many connections. Please wait a minute.');
-  };
+  const newcomers = new Newcomers(clock, connectionsPace);
+  const onRequest = ({ ip }: FastifyRequest, reply: FastifyReply) => newcomers.enter(addressRange(ip), newConnections, reply.raw);
   http.get('/documents', { websocket: true, onRequest }, (socket, { ip, raw }) => {
     const connection = new Connection(socket, raw.socket, addressRange(ip), databases, processedWrites, accounts, () => {
       // Too many connections of one member: the oldest is probably dead.

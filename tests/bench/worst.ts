@@ -226,7 +226,7 @@ async function letterByLetter(url: string): Promise<Response> {
 const query = (collection: string, where: object[] = []) => ({ collection, where, order: [] });
 const write = (n: number, ...writes: object[]) => ({ type: 'write', n, writes });
 
-async function open(url: string, person: Person | null): Promise<WebSocket> {
+async function open(url: string, person: Pick<Person, 'token'> | null): Promise<WebSocket> {
   const socket = new WebSocket(`${url.replace('http', 'ws')}/documents`);
   socket.on('error', () => {});
   await once(socket, 'open');
@@ -333,7 +333,7 @@ async function serve() {
       worst.kill('SIGKILL');
       figure(`99 of 100 answers to ${members} members, while somebody ${name}`, waits[Math.floor(0.99 * (waits.length - 1))]!, 'ms');
       figure('  the slowest', waits.at(-1)!, 'ms');
-      figure('  the slowest sign-in on the same address', entering.at(-1)!, 'ms');
+      figure('  the slowest sign-in on the same address', entering.at(-1) ?? Infinity, 'ms');
       figure('  the most work in one go, while everybody waits', most, 'ms');
       await pause(1000);
     }
@@ -394,6 +394,7 @@ async function useTheApp(persons: Person[]) {
           devices = device!;
           const renewed = await post(url, 'renew', { secret }, token);
           if (!renewed.ok) throw new Error(await renewed.text());
+          (await open(url, { token: token! })).terminate();
         },
         () => entering,
       );

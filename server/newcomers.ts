@@ -1,25 +1,27 @@
 import type { ServerResponse } from 'node:http';
-import { CallError, type Clock } from '../business.ts';
-import { type Limit, Limits } from '../rate-limit.ts';
+import { CallError, type Clock } from './business.ts';
+import { type Limit, Limits } from './rate-limit.ts';
 
-/** Beyond their limit, one goes on after so many seconds. Nobody waits for longer than the app does. */
-const pace = 5;
+/** In seconds. Nobody waits for longer than the app does. */
 const patience = 15;
 
 const crowded = () =>
   new CallError(429, 'Many people are trying this on your network right now. Please try again in a minute, or switch off the Wi-Fi.');
 
 /**
- * Strangers who share an address. Above a limit they wait, and every few seconds one of them goes on, whoever it is: a script can slow the
+ * Strangers who share an address. Above a limit they wait, and now and then one of them goes on, whoever it is: a script can slow the
  * others down, and not shut them out.
  */
 export class Newcomers {
   private readonly clock: Clock;
+  private readonly pace: number;
   private readonly tries: Limits;
   private readonly lines = new Map<string, Set<() => void>>();
 
-  constructor(clock: Clock) {
+  /** `pace`: after how many seconds one of those goes on who wait. */
+  constructor(clock: Clock, pace: number) {
     this.clock = clock;
+    this.pace = pace;
     this.tries = new Limits(clock);
   }
 
@@ -44,7 +46,7 @@ export class Newcomers {
     let line = this.lines.get(key);
     if (!line) {
       this.lines.set(key, (line = new Set()));
-      this.after(pace, () => this.callNext(key));
+      this.after(this.pace, () => this.callNext(key));
     }
     return line;
   }
@@ -55,7 +57,7 @@ export class Newcomers {
     if (!next) return void this.lines.delete(key);
     line.delete(next);
     next();
-    this.after(pace, () => this.callNext(key));
+    this.after(this.pace, () => this.callNext(key));
   }
 
   private after = (seconds: number, run: () => void) => this.clock.at(new Date(this.clock.now().getTime() + seconds * 1000), run);
