@@ -117,7 +117,7 @@ export class UnsavedWork {
 
   /** A modal closes by itself only when nothing is lost. */
   mayClose(modal: HTMLElement, role?: string): boolean {
-    const isSlip = role === 'gesture' || role === 'backdrop';
+    const isSlip = role === 'gesture' || role === 'backdrop' || role === 'done';
     if (!isSlip || !this.changed().some(({ host }) => modal.contains(host ?? null))) return true;
     void this.closeModal();
     return false;

@@ -1,11 +1,25 @@
-import { Component, booleanAttribute, computed, input, linkedSignal, model, output } from '@angular/core';
-import type { FormValueControl } from '@angular/forms/signals';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  afterNextRender,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  model,
+  output,
+} from '@angular/core';
+import { FORM_FIELD, type FormValueControl, transformedValue } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { dayAlone, dayjs } from '#domain/dates';
 import { minutesOf, splitTime, twoDigits } from '#domain/opening-hours';
+import { askBeforeLeaving } from '../core/unsaved';
+import { halfProblem, leftHalf } from './left-half';
 
 type Value = Date | string | null;
 
@@ -31,10 +45,10 @@ const kinds = {
         [max]="textOf(to() ?? null)"
         [step]="step() ? '' + 60 * step()! : undefined"
         (ionInput)="type($any($event.detail.value))"
-        (ionBlur)="touch.emit()"
+        (ionBlur)="look(); touch.emit()"
       />
-      @if (value() && !required() && !disabled()) {
-        <ion-button slot="end" fill="clear" color="medium" [attr.aria-label]="'Remove ' + label()" (click)="value.set(null)">
+      @if ((value() || half()) && !required() && !disabled()) {
+        <ion-button slot="end" fill="clear" color="medium" [attr.aria-label]="'Remove ' + label()" (click)="remove()">
           <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
         </ion-button>
       }
@@ -66,9 +80,51 @@ export class DateFieldComponent implements FormValueControl<Value> {
     computation: (shown, before) => (before && this.textOf(this.valueOf(before.value)) === shown ? before.value : shown),
   });
 
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly field = inject(FORM_FIELD, { optional: true, self: true });
+  /** Browsers answer half a date with none at all. The form has it as an error, and keeps the value from before. */
+  protected readonly half = transformedValue<Value, boolean>(this.value, {
+    parse: (half) => (half ? { error: { kind: 'half', message: halfProblem(this.label()) } } : {}),
+    format: () => false,
+  });
+
+  constructor() {
+    // An empty field that is half filled in says nothing by itself, and not every browser leaves it for a button
+    const look = () => this.look();
+    document.addEventListener('click', look, true);
+    inject(DestroyRef).onDestroy(() => document.removeEventListener('click', look, true));
+    if (!this.field) return;
+    const { state } = this.field;
+    afterNextRender(() => leftHalf(state()).set(false));
+    inject(DestroyRef).onDestroy(() => leftHalf(state()).set(this.half()));
+    // "Done" in a sheet would take the value from before
+    askBeforeLeaving({ changed: () => this.half() && !!this.host.closest('ion-modal'), discard: () => this.show(this.shown()) });
+  }
+
+  private readonly control = () => this.host.querySelector('input');
+
+  protected look() {
+    const half = !!this.control()?.validity.badInput;
+    if (half !== this.half()) this.half.set(half);
+  }
+
   protected type(text: string | null) {
     this.typed.set(text ?? '');
-    this.value.set(this.valueOf(text ?? ''));
+    // Without a form nobody else would know that it isn't complete
+    if (!this.field || !this.control()?.validity.badInput) this.value.set(this.valueOf(text ?? ''));
+    this.look();
+  }
+
+  protected remove() {
+    this.value.set(null);
+    this.show('');
+  }
+
+  private show(text: string) {
+    this.typed.set(text);
+    const control = this.control();
+    if (control) control.value = text;
+    this.half.set(false);
   }
 
   protected textOf(value: Value): string {

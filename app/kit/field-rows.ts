@@ -6,6 +6,7 @@ import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { valueAt } from '#domain/queries';
 import { isEmail } from '#domain/users';
+import { halfProblem, leftHalf } from './left-half';
 import type { RestrictLine } from './restrict-tab.component';
 import type { StyleName } from './styles/style-selectors';
 
@@ -248,7 +249,8 @@ export function rulesOf<T extends Data>(rows: Rows<T>): SchemaFn<T> {
       const field = reach(path, row.key) as SchemaPath<unknown>;
       const record = (of: { valueOf(path: SchemaPath<T>): T }) => of.valueOf(path as unknown as SchemaPath<T>);
       validate(field, (its) => {
-        const message = shown(record(its)) && problemIn(row, record(its));
+        const problem = () => (leftHalf(its.state)() ? halfProblem(row.label) : problemIn(row, record(its)));
+        const message = shown(record(its)) && problem();
         return message ? { kind: 'row', message } : null;
       });
       if (row.required) metadata(field, REQUIRED, (its) => shown(record(its)));

@@ -255,6 +255,7 @@ export class NotificationCrud {
   });
 
   protected async addItem() {
+    if (this.missing()) return this.feedback.presentToast(this.missing()!, 2000);
     const time = this.draft.record().scheduledTime;
     if (time && time < new Date())
       return this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');

@@ -54,6 +54,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Where a page is for your members, guests no longer find it empty: they sign in, and are back there afterwards. So it is with buttons by which people join a segment.',
       },
+      {
+        name: 'Half a date sends nothing',
+        announcementNotes:
+          'A message planned for “Friday, 9:00” without AM or PM used to go out at once. Now you read that its time isn’t complete, as with every other date.',
+      },
     ],
   },
   {

@@ -247,6 +247,8 @@ export class NotesCrudPage {
   protected async handleUtility(): Promise<void> {
     if (this.mode() === 'view') return this.choose();
     if (this.isSaving) return;
+    const [problem] = this.form().errorSummary();
+    if (problem) return this.feedback.presentToast(problem.message!, 2000);
     if (this.mode() === 'add' && this.isBlank()) return this.feedback.presentToast('There is nothing in it yet', 1000);
     this.isSaving = true;
     if (this.mode() === 'add') await this.leaveOnce(this.add());

@@ -71,12 +71,12 @@ export const taskSheet = { breakpoints: [0, 1], initialBreakpoint: 1 };
     <app-modal-header [heading]="taskOnly() ? 'Task' : 'Note'">
       <ng-container end>
         @if (mode() === 'add') {
-          <ion-button strong [disabled]="!ready()" (click)="handleAdd()">Add</ion-button>
+          <ion-button strong [disabled]="!ready()" (click)="store()">Add</ion-button>
         } @else if (state === 'ready' || state === 'deleted') {
           <ion-button color="danger" aria-label="Delete" [disabled]="writing()" (click)="handleDelete()">
             <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
           </ion-button>
-          <ion-button aria-label="Save" [disabled]="!ready()" (click)="handleEdit()">
+          <ion-button aria-label="Save" [disabled]="!ready()" (click)="store()">
             <ion-icon slot="icon-only" name="save" aria-hidden="true" />
           </ion-button>
         }
@@ -303,9 +303,9 @@ export class TaskCrudModal {
     this.change(on ? { name: 'Followup', description: this.subjectNote.record().content } : { name: null, description: null });
   }
 
-  protected handleAdd = () => this.close(() => this.subject().add());
-  protected handleEdit = () => this.close(() => this.subject().save());
-  private readonly store = async () => {
+  private readonly handleAdd = () => this.close(() => this.subject().add());
+  private readonly handleEdit = () => this.close(() => this.subject().save());
+  protected readonly store = async () => {
     if (this.ready()) return this.subject().id() ? this.handleEdit() : this.handleAdd();
     await this.feedback.presentToast(this.taskForm().errorSummary()[0]?.message ?? 'Something is missing', 2000);
     return false;

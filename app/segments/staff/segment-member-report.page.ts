@@ -41,7 +41,7 @@ import { SegmentBoardComponent } from './segment-board.component';
             </div>
           </div>
         }
-        <ion-button expand="block" [disabled]="searching()" (click)="find()">search</ion-button>
+        <ion-button expand="block" [disabled]="searching() || form().invalid()" (click)="find()">search</ion-button>
         @if (searching() || failure()) {
           <app-empty [loading]="searching()" [failure]="failure()" />
         } @else if (found(); as people) {

@@ -15,6 +15,7 @@ import { NativeCalendarService } from '../../core/native-calendar.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { askBeforeLeaving } from '../../core/unsaved';
 import { DateFieldComponent } from '../../kit/date-field.component';
+import { halfProblem } from '../../kit/left-half';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { DATABASE } from '../../platform/hosts';
@@ -110,13 +111,15 @@ export class SequenceCompletionCrudModal {
     return retimed(newCompletion(this.database.newId(), structuredClone(sequence), now, now), new Date(now.getTime() - 3600_000), 60);
   }
 
+  private hasStart = true;
   protected setStart(start: Date | null): void {
+    this.hasStart = !!start;
     if (start) this.subjectSequenceCompletion.update((run) => retimed(run, start, this.minutes()));
   }
 
   protected setDuration(typed: string | null | undefined): void {
     this.minutes.set(Math.max(0, Number(typed) || 0));
-    this.setStart(this.subjectSequenceCompletion().start);
+    this.subjectSequenceCompletion.update((run) => retimed(run, run.start, this.minutes()));
   }
 
   protected attach(note: CustomerNoteRecord | null): void {
@@ -132,6 +135,10 @@ export class SequenceCompletionCrudModal {
   private readonly stored = () => this.database.doc(`users/${this.auth.uid()}/sequenceCompletions/${this.subjectSequenceCompletion().id}`);
 
   protected async store(): Promise<boolean> {
+    if (!this.hasStart) {
+      await this.feedback.presentToast(halfProblem('Start'), 2000);
+      return false;
+    }
     const run = this.subjectSequenceCompletion();
     if (!(await this.feedback.saved(this.overlays.busy(() => this.stored().set(run))))) return false;
     this.calendar.noteRun(run);

@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { checkoutSettingsPath } from '#domain/checkout';
+import { newDiscountCode } from '#domain/discounts';
+import { newsPath } from '#domain/notifications';
+import { journey } from './browser.ts';
+import { put } from './business.ts';
+import type { Person } from './person.ts';
+
+/** Types as people do, part by part, and leaves the rest as it is. */
+async function begin(person: Person, label: string, parts: string) {
+  await (await person.field(label)).focus();
+  await person.page.keyboard.type(parts);
+}
+
+journey('a message whose time is half typed goes to nobody', async ({ business, person }) => {
+  const sam = await person('staff', { at: '#/controls/marketing' });
+  await sam.tap('PUSH');
+  await sam.fill('Title', 'Summer party');
+  await sam.fill('Body', 'On Friday at eight');
+  const send = sam.page.getByRole('button', { name: /^Send/ });
+  await send.and(sam.page.locator(':enabled')).waitFor();
+  const year = new Date().getFullYear() + 1;
+  await begin(sam, 'Schedule', `0108${year}\t0900`);
+  // A press that doesn't leave the field first, as in some browsers
+  await send.evaluate((button: HTMLElement) => button.click());
+  await sam.see('Schedule isn’t complete');
+  await sam.seeDisabled('Send');
+  await sam.tap('Remove Schedule');
+  await sam.seeNoMore('Schedule isn’t complete');
+  assert.equal(await (await sam.field('Schedule')).evaluate((input: HTMLInputElement) => input.validity.badInput), false);
+  await send.and(sam.page.locator(':enabled')).waitFor();
+  assert.deepEqual(business.documents.query({ collection: newsPath, where: [], order: [] }), []);
+});
+
+journey(
+  'half a date keeps a code from being saved, also from another tab, and the date from before stays',
+  async ({ business, person }) => {
+    const expiryDate = new Date('2999-12-31T12:00Z');
+    const code = newDiscountCode({ name: 'Welcome', code: 'HELLO', expiryDate });
+    await business.documents.write([put(checkoutSettingsPath, { discountCodes: [code] })]);
+    const stored = () => business.documents.read(checkoutSettingsPath)!['discountCodes'][0];
+    const sam = await person('staff', { at: '#/checkout/manager/discount/0', width: 1280 });
+    await sam.tap('Limit Usage');
+    await begin(sam, 'Expiry Date', '\t');
+    await sam.page.keyboard.press('Backspace');
+    await sam.tap('Code');
+    await sam.fill('Name', 'Hello');
+    await sam.seeDisabled('Save');
+    await sam.tap('Limit Usage');
+    assert.match(await (await sam.field('Expiry Date')).inputValue(), /^2999/);
+    await sam.tap('Save');
+    await sam.see('Saved discount');
+    assert.deepEqual([stored().name, stored().expiryDate], ['Hello', expiryDate]);
+  },
+);
