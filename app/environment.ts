@@ -15,8 +15,8 @@ interface Environment {
   backendURL: string;
   /** The two addresses of this app on the web. A browser keeps a sign-in for each, so that staff can be a member next door. */
   hostingURLs: readonly [string, string];
-  /** The only site that may be told what the preview frame shows. */
-  accountSite: string;
+  /** The only site that may sign people in by a link, and that is told what its preview frame shows. */
+  accountSite: string | null;
   /** Address pattern of map tiles; without one the app draws its own map. */
   mapTiles: string | null;
   /** Whom the map names as the source of its tiles. */
@@ -51,7 +51,7 @@ export const environment: Environment = {
   commitHash: '',
   functionsURL: `${backendURL}/functions`,
   hostingURLs: [backendURL, neighbour(backendURL)],
-  accountSite: backendURL,
+  accountSite: null,
   mapTiles: null,
   mapCredit: '',
   mapSearch: null,

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { logLine, sortLogs, type LogType } from './session-logs.ts';
-import { isPreview, sentSignIn, withoutSignIn } from './start-address.ts';
+import { isFrom, isPreview, sentSignIn, withoutSignIn } from './start-address.ts';
 
 test('no password, token or client secret is captured, and the rest of the line is', () => {
   const secrets = ['hunter2', 'k2J9', '4f0a9c7d2b', 'Rm9vYmFyQmF6'];
@@ -42,4 +42,16 @@ test('the sign-in leaves the address wherever it stands in it', () => {
     assert.equal(isPreview(address), address.includes('emulator'));
   }
   assert.equal(sentSignIn('/signin?autoSigninEmail=x%40y.z'), null);
+});
+
+test('only the account site sends people here to be signed in', () => {
+  const site = 'https://account.example.com/start';
+  const cases: [site: string | null, places: string[], isFrom: boolean][] = [
+    [site, ['https://account.example.com/'], true],
+    [site, ['', 'https://account.example.com'], true],
+    [site, [''], false],
+    [site, ['https://account.example.com.evil.example/', 'http://account.example.com'], false],
+    [null, ['', 'https://app.example.com/'], false],
+  ];
+  for (const [site, places, expected] of cases) assert.equal(isFrom(site, places), expected, places.join());
 });

@@ -24,6 +24,10 @@ export function sentSignIn(address: string): SentSignIn | null {
   return email && password ? { email, password } : null;
 }
 
+/** Whether one of these places, of which the browser says that people come from there, is on this site. */
+export const isFrom = (site: string | null, places: readonly string[]) =>
+  !!site && places.some((place) => URL.canParse(place) && new URL(place).origin === new URL(site).origin);
+
 /** Whether the account site shows the app in its preview frame. */
 export const isPreview = (address: string) => /[?&]emulator=[^&#]/.test(address);
 

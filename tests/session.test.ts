@@ -3,26 +3,65 @@ import { journey } from './browser.ts';
 import { put } from './business.ts';
 import { withDevice } from './person.ts';
 
-journey('the account site signs somebody in, and the pass phrase is nowhere to be found', async ({ business, person }) => {
-  const { email, password } = await business.member();
-  const sent = (secret: string) => `autoSigninEmail=${encodeURIComponent(email)}&autoSigninPassword=${secret}&emulator=true`;
+const signIn = ({ email }: { email: string }, password: string) =>
+  `autoSigninEmail=${encodeURIComponent(email)}&autoSigninPassword=${password}&emulator=true`;
 
-  const guest = await person('guest', { width: 1400, at: `#/checkout?${sent(password)}` });
-  await guest.page.waitForURL(/#\/checkout/);
+journey('a link signs nobody in, and the pass phrase is nowhere to be found', async ({ business, person }) => {
+  const stranger = await business.member();
+  const { password } = stranger;
+  const guest = await person('guest', { width: 1400, at: `#/location?${signIn(stranger, password)}` });
+  await guest.page.waitForURL(/#\/location/);
   assert.ok(!guest.page.url().includes(password));
 
   await guest.page.waitForFunction(() => 'tuvo' in globalThis);
   await guest.page.locator('ion-router-outlet > .ion-page').last().waitFor();
   await guest.page.keyboard.press('Shift+D');
-  await guest.see('/checkout?emulator=true');
+  await guest.see('/location?emulator=true');
   const logs = await guest.page.locator('session-logs-modal').innerText();
   assert.ok(!logs.includes(password) && !logs.includes('autoSignin'), logs);
 
-  const stranger = await person('guest', { at: `#/signin?${sent('wrong')}` });
-  await stranger.see(/Auto Signin Failed/);
-  await stranger.page.waitForURL(/#\/sign$/);
-  await stranger.expectProblem(/accounts\/sign-in/);
-  await stranger.expectProblem(/password isn't right/);
+  // The same from a page elsewhere, and for somebody who is in the app already
+  await guest.page.goto(`${business.url}/?again#/profile?${signIn(stranger, password)}`, { referer: 'https://elsewhere.example/' });
+  await guest.page.waitForURL(/#\/sign$/);
+  await guest.page.evaluate((query) => (location.hash = `#/signin?${query}`), signIn(stranger, password));
+  await guest.page.waitForURL(/#\/signin\?emulator=true$/);
+  await guest.page.waitForTimeout(1000);
+  assert.equal(await guest.page.locator('ion-alert').count(), 0);
+  assert.ok(!JSON.stringify(await guest.page.evaluate(() => ({ ...localStorage }))).includes(stranger.uid));
+});
+
+journey('the account site signs in who wants to be that person', async ({ business, person }) => {
+  const anna = await business.member();
+  const guest = await person('guest');
+  const { page } = guest;
+  // As the app is built for a business that has such a site
+  await page.route('**/main-*.js', async (route) => {
+    const response = await route.fetch();
+    const built = await response.text();
+    const body = built.replace('{production:!0', '{accountSite:"https://account.example",production:!0');
+    assert.notEqual(body, built);
+    await route.fulfill({ response, body });
+  });
+  const question = `Sign in as ${anna.email}?`;
+  await page.goto(`${business.url}/?site#/profile?${signIn(anna, anna.password)}`, { referer: 'https://account.example/' });
+  await guest.see(question);
+  await guest.tap('Cancel');
+  await guest.isAt('#/sign');
+
+  const open = (query: string) => page.evaluate((hash) => (location.hash = hash), `#/signin?${query}`);
+  await open(signIn(anna, 'wrong'));
+  await guest.see(question);
+  await guest.tap('Sign in');
+  await guest.see(/Auto Signin Failed/);
+  await page.waitForURL(/#\/sign$/);
+  await guest.expectProblem(/accounts\/sign-in/);
+  await guest.expectProblem(/password isn't right/);
+
+  await open(signIn(anna, anna.password));
+  await guest.see(question);
+  await guest.tap('Sign in');
+  await guest.isAt('#/profile?emulator=true');
+  await guest.see(anna.email);
 });
 
 journey('a message reaches the open app and leads to what it is about', async ({ business, person }) => {

@@ -285,7 +285,7 @@ export class AuthService {
   /** Has the account site show this address in its preview frame. */
   async postMessageToEmulatorIframe(emulateUrl: string) {
     try {
-      parent.postMessage({ emulateUrl }, environment.accountSite);
+      parent.postMessage({ emulateUrl }, environment.accountSite ?? environment.backendURL);
       await this.feedback.presentToast('Launching in emulator...', 1000);
     } catch (error) {
       console.error(error);
