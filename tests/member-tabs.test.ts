@@ -6,10 +6,11 @@ import type { Data } from '#domain/documents';
 import { newField, newForm, newSubmission } from '#domain/forms/form';
 import { newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { newReminder, remindersPath } from '#domain/reminders';
-import { newSegment, segmentsPath } from '#domain/segments';
+import { newRoleMembership, newSegment, segmentsPath } from '#domain/segments';
+import { newWebhook, webhooksPath } from '#domain/webhooks';
 import { refuse } from '../server/documents/guards.ts';
 import { journey, type Start } from './browser.ts';
-import type { Person } from './person.ts';
+import { type Person, until } from './person.ts';
 
 /** Anna, whom nobody sits in front of, with what the business has by then. */
 async function anna({ business }: Start, stored: (path: string, uid: string) => Record<string, Data>) {
@@ -80,6 +81,45 @@ journey('a manager puts a member into a segment and among the staff, who can loo
   await sam.tap('Studio');
   await sam.see('Location staff notifications off');
   assert.deepEqual(Object.keys(groups()), ['staff']);
+});
+
+journey('whoever takes somebody off the staff decides about each password that they may know', async (start) => {
+  const { uid, tab, documents } = await anna(start, (path) => ({ [`${path}/groups/staff`]: newRoleMembership('staff') }));
+  const endpoint = (name: string, password: string | null = 'old') => ({ ...newWebhook(), type: 'endpoint', name, password });
+  const named = { a: endpoint('Till'), b: endpoint('Old site'), c: endpoint('Door'), d: endpoint('Unused', null) };
+  await documents.write(Object.entries(named).map(([id, data]) => ({ type: 'set', path: `${webhooksPath}/${id}`, data: { ...data, id } })));
+  const passwords = () => Object.keys(named).map((id) => documents.read(`${webhooksPath}/${id}`)?.['password']);
+  const isStaff = () => !!documents.read(`users/${uid}/groups/staff`);
+
+  const max = await start.person('manager', { at: tab('segment') });
+  await max.tap('Admin');
+  await max.tap('Staff');
+  await max.see(/“Till” lets in whoever knows its password/);
+  await max.tap('Delete the endpoint');
+  await max.see(/“Old site” lets in/);
+  await max.tap('Cancel');
+  await max.page.getByRole('switch', { name: 'Staff', exact: true, checked: true }).waitFor();
+  assert.deepEqual([isStaff(), ...passwords()], [true, 'old', 'old', 'old', null]);
+
+  await max.tap('Staff');
+  await max.see(/“Till” lets in/);
+  await max.tap('New password');
+  await max.see(/New password of “Till”/);
+  await max.tap('Continue');
+  await max.see(/“Old site” lets in/);
+  await max.tap('Delete the endpoint');
+  await max.see(/“Door” lets in/);
+  await max.tap('Keep it as it is');
+  await until(() => !isStaff());
+  const [till, ...others] = passwords();
+  assert.match(till, /^\w{20}$/);
+  assert.deepEqual(others, [undefined, 'old', null]);
+  assert.deepEqual(
+    documents
+      .query({ collection: 'trackedChanges', where: [], order: [] })
+      .map(({ operation, old }) => [operation, old.name, old.password]),
+    [['delete', 'Old site', undefined]],
+  );
 });
 
 journey('staff give a member an automation, take a step out of it and then the rest', async (start) => {

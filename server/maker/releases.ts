@@ -59,6 +59,11 @@ export const releases: Release[] = [
         announcementNotes:
           'A message planned for “Friday, 9:00” without AM or PM used to go out at once. Now you read that its time isn’t complete, as with every other date.',
       },
+      {
+        name: 'Who leaves your staff leaves no way in',
+        announcementNotes:
+          'When you take somebody off the staff, you read which endpoints let data in from outside, and give each a new password, delete it or keep it.',
+      },
     ],
   },
   {

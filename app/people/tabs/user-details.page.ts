@@ -19,11 +19,12 @@ import { AuthService } from '../../core/auth.service';
 import { dateWriter } from '../../core/dates';
 import { pageLeaver } from '../../core/leave-page';
 import { live } from '../../core/live';
+import { leavingStaff } from '../../core/leaving-staff';
 import { LocationService } from '../../core/location.service';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { onReturn } from '../../core/visits';
-import { withPassword } from '../../core/with-password';
+import { passwordTaker, withPassword } from '../../core/with-password';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { draft } from '../../kit/draft';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -117,8 +118,10 @@ export class UserDetailPage {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly leaveAfter = pageLeaver();
+  private readonly leavingStaff = leavingStaff();
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
+  private readonly takePassword = passwordTaker();
   protected readonly locations = inject(LocationService);
   protected readonly payments = inject(PaymentService);
   protected readonly pictures = inject(ProfilePictureService);
@@ -226,9 +229,7 @@ export class UserDetailPage {
   protected async saveNoAuthEmailChange() {
     if (!isEmail(this.newEmail().trim())) return this.feedback.presentToast('Please enter a valid email address', 1000);
     const change = (password?: string) => firstValueFrom(this.auth.changeEmail(this.member.uid, this.newEmail(), password));
-    let isDone = false;
-    const saved = this.feedback.saved(withPassword(this.overlays, change, { asks: false }).then((done) => (isDone = done)));
-    if ((await saved) && isDone) this.newEmail.set('');
+    if (await this.takePassword(change, { asks: false })) this.newEmail.set('');
   }
 
   protected async changeEmail() {
@@ -316,6 +317,7 @@ export class UserDetailPage {
 
   protected async deleteUser() {
     if (!(await this.overlays.confirm('Delete User', '', 'Delete'))) return;
+    if (!(await this.leavingStaff.mayDelete([{ ...this.member.record(), uid: this.member.uid }]))) return;
     const deleting = this.done((password) => firstValueFrom(this.auth.deleteUser(this.member.uid, password)));
     const said = deleting.then(async (deleted) => {
       if (deleted !== null) await this.feedback.presentToast(deleted ? 'Deleted' : 'Failed', 1000);

@@ -4,12 +4,13 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { byIndex, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
-import { isRole } from '#domain/roles';
+import { isRole, isStaff } from '#domain/roles';
 import { type SegmentCollectionRecord, type SegmentRecord, roleSegments, segmentsPath, team } from '#domain/segments';
 import type { MembershipRecord } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
+import { leavingStaff } from '../../core/leaving-staff';
 import { LocationService } from '../../core/location.service';
 import { roleGiver } from '../../core/role-giver';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -72,6 +73,7 @@ export class UserSegmentPage {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly giveRoles = roleGiver();
+  private readonly leavingStaff = leavingStaff();
   private readonly overlays = inject(Overlays);
   protected readonly locations = inject(LocationService).locations;
   protected readonly member = memberOfPage();
@@ -101,12 +103,18 @@ export class UserSegmentPage {
 
   protected readonly isRole = isRole;
   protected readonly grantsRoles = computed(() => this.auth.manager() || this.auth.director());
-  protected readonly checkIfInGroup = (id: string | null) => this.memberships().some((membership) => membership.id === id);
+  private readonly groupIds = computed(() => this.memberships().map(({ id }) => id));
+  protected readonly checkIfInGroup = (id: string | null) => this.groupIds().some((group) => group === id);
+  private readonly pathOf = (id: string) => `users/${this.member.uid}/groups/${id}`;
 
   protected async toggleGroup(toggle: HTMLIonToggleElement, group: SegmentRecord) {
     const { id } = group;
+    const isLeaving = !toggle.checked && isStaff(this.groupIds()) && !isStaff(this.groupIds().filter((other) => other !== id));
     if (toggle.checked && isRole(id)) toggle.checked = await this.giveRoles([{ uid: this.member.uid, role: id }]);
-    else await this.overlays.busy(() => this.switch(toggle, id!, { ...group, type: 'group' }));
+    else if (isLeaving) {
+      const batch = this.database.batch().delete(this.pathOf(id!));
+      toggle.checked = !(await this.leavingStaff.takeOff(this.member.name(), batch));
+    } else await this.overlays.busy(() => this.switch(toggle, id!, { ...group, type: 'group' }));
   }
 
   protected async toggleStaffNotification(toggle: HTMLIonToggleElement, location: string) {
@@ -117,7 +125,7 @@ export class UserSegmentPage {
 
   /** A switch whose change was refused goes back. */
   private async switch(toggle: HTMLIonToggleElement, id: string, membership: Data): Promise<boolean> {
-    const document = this.database.doc(`users/${this.member.uid}/groups/${id}`);
+    const document = this.database.doc(this.pathOf(id));
     const saved = await this.feedback.saved(toggle.checked ? document.set(membership) : document.delete());
     if (!saved) toggle.checked = this.checkIfInGroup(id);
     return saved;

@@ -9,6 +9,7 @@ import type { Data } from '#domain/documents';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { forEverybody } from '../../core/for-everybody';
+import { leavingStaff } from '../../core/leaving-staff';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -71,6 +72,7 @@ export class FoundPeopleComponent {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly forEverybody = forEverybody();
+  private readonly leavingStaff = leavingStaff();
 
   readonly people = model.required<readonly UserRecord[]>();
   /** The segment or the analysis that has found them. */
@@ -102,6 +104,7 @@ export class FoundPeopleComponent {
     const accounts = count === 1 ? '1 account' : `${count} accounts`;
     const message = `${this.by()}: ${accounts}. This cannot be undone. Be very careful.`;
     if (!(await this.overlays.confirm('Delete Users', message, `Delete ${accounts}`))) return;
+    if (!(await this.leavingStaff.mayDelete(this.people()))) return;
     let left: UserRecord[] = [];
     const deleting = async (password?: string) =>
       (left = await this.forEach('Not deleted', ({ uid }) => firstValueFrom(this.cloud.deleteUser(uid, password))));
