@@ -219,6 +219,8 @@ export interface Jobs {
   /** A job with the same key is replaced. Resolves when it is on disk. */
   schedule(job: { kind: string; key: string; at: Date; data?: Data }): Promise<void>;
   cancel(kind: string, key: string): Promise<void>;
+  /** Whether such a job is still to be done. */
+  waits(kind: string, key: string): boolean;
 }
 
 export interface Call {

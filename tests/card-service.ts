@@ -224,6 +224,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
       kept.get(kind)!.delete(gone.id);
       return { id, deleted: true };
     }
+    if (method === 'GET' && id === 'search') return search(kind, query.get('query')!);
     if (method === 'GET' && id) return expanded(one(kind, id), query);
     if (method === 'GET') return list(kind, query);
     if (kind === 'invoices' && act === 'pay') return payInvoice(one(kind, id), body, key);
@@ -280,6 +281,14 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   function withSecret(invoice: Kept): Data {
     const { payment } = all('invoice_payments').find((one) => one['invoice'] === invoice.id)!;
     return { ...invoice, confirmation_secret: { client_secret: `${payment.payment_intent}_secret_1` } };
+  }
+
+  /** By one value of the metadata, whatever letters are capital ones. */
+  function search(kind: string, query: string) {
+    const [, name, value] =
+      /^metadata\['(\w+)'\]:'(.*)'$/.exec(query) ?? stop(400, { message: 'We were unable to parse your search query.' });
+    const has = ({ metadata }: Kept) => metadata[name!]?.toLowerCase() === value!.toLowerCase();
+    return { object: 'search_result', data: all(kind).filter(has).reverse(), has_more: false };
   }
 
   /** The newest first, as far as the service still has them. */

@@ -89,6 +89,7 @@ export function playCardService(secretKey: string, lists: Record<string, { id?: 
     if (new Headers(request.headers).get('authorization') !== `Bearer ${secretKey}`) {
       return Response.json({ error: { type: 'invalid_request_error', message: 'Invalid API Key provided' } }, { status: 401 });
     }
+    if (pathname === '/v1/customers/search') return Response.json({ object: 'search_result', data: [], has_more: false });
     if (pathname.startsWith('/v1/customers/')) return Response.json({ metadata: {}, invoice_settings: {} });
     const [kind, named] = pathname.replace('/v1/', '').split('/');
     const listed = named && lists[kind!]?.find(({ id }) => id === named);

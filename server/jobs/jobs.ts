@@ -53,6 +53,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   const put = db.prepare('INSERT OR REPLACE INTO jobs (kind, key, at, data) VALUES (?, ?, ?, ?)');
   const add = db.prepare('INSERT OR IGNORE INTO jobs (kind, key, at, data) VALUES (?, ?, ?, ?)');
   const remove = db.prepare('DELETE FROM jobs WHERE kind = ? AND key = ?');
+  const waiting = db.prepare('SELECT 1 FROM jobs WHERE kind = ? AND key = ?');
   const finish = db.prepare('DELETE FROM jobs WHERE id = ?');
   const postpone = db.prepare('UPDATE jobs SET at = ?, attempts = attempts + 1, error = ? WHERE id = ?');
   const hasten = db.prepare('UPDATE jobs SET at = ? WHERE at > ? AND (attempts > 0 OR kind IN (SELECT value FROM json_each(?)))');
@@ -223,6 +224,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     },
     schedule: ({ kind, key, at, data = {} }) => change(kind, () => void put.run(kind, key, at.getTime(), encode(data))),
     cancel: (kind, key) => change(kind, () => void remove.run(kind, key)),
+    waits: (kind, key) => !!waiting.get(kind, key),
   };
   return jobs;
 }

@@ -7,7 +7,7 @@ import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { type Cards, atOnce } from './cards.ts';
-import { endIfKnown, unlessGone } from './provider.ts';
+import { type CardMembership, endIfKnown, hasEnded, unlessGone } from './provider.ts';
 import { saleEntry } from './sale-history.ts';
 
 /**
@@ -37,6 +37,19 @@ export const cardSubscription = (documents: Reader, id: unknown) => find(documen
 /** The records of a subscription. */
 export const recordsOf = (documents: Reader, subscriptionId: string): Data[] =>
   documents.query({ collection: 'subscriptions', where: [{ field: 'subscriptionId', op: '==', value: subscriptionId }], order: [] });
+
+/** Whether the app has made it. The account may be used for other sales, too. */
+export const isMadeHere = (documents: Reader, { id, key }: CardMembership): boolean => key !== null || !!cardSubscription(documents, id);
+
+/** Whether it goes on at the provider though no record names it, as after a restore, and nobody is ending it. */
+export const isUnrecorded = ({ documents, jobs }: Pick<Business, 'documents' | 'jobs'>, { id, status, isLast }: CardMembership) =>
+  !hasEnded({ status }) &&
+  // these charge nobody
+  !['incomplete', 'unpaid'].includes(status) &&
+  !isLast &&
+  !cardSubscription(documents, id)?.givenBack &&
+  !recordsOf(documents, id).length &&
+  ![givenBack, ending].some((kind) => jobs.waits(kind, id));
 
 /** Ends those that are still active, and what they open to the member. */
 export async function noteEnd(

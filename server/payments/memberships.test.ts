@@ -51,7 +51,7 @@ test('what the first look finds waits for staff, for days; from then on membersh
     'Anna no longer pays for “Gold”',
     'Ben no longer pays for “Gold”',
     'Cara pays for “Silver”',
-    'Eve still pays for a deleted membership',
+    'Eve pays for a missing membership',
   ];
   for (let days = 0; days < 3; days++) {
     await allDone(business);
@@ -64,7 +64,7 @@ test('what the first look finds waits for staff, for days; from then on membersh
   await answer(business, /Anna/, 'follow');
   await answer(business, /Ben/, 'stay');
   await answer(business, /Cara/, 'follow');
-  await answer(business, /Eve/, 'follow');
+  await answer(business, /Eve/, eve.subscription);
   assert.equal(service.one('subscriptions', eve.subscription)['status'], 'canceled');
   end(dora.subscription);
   change(cara.subscription, 'Gym');

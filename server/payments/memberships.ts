@@ -8,11 +8,12 @@ import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
 import { successorOf } from '../merging/successor.ts';
 import type { watchArrears } from './arrears.ts';
-import { cardSubscription, endLater, recordsOf } from './card-subscriptions.ts';
+import { endLater, recordsOf } from './card-subscriptions.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { areReal, eachDay } from './each-day.ts';
-import { type Difference, changedThere, deletedHere, endedThere, unknownOnes, unknownThere } from './membership-questions.ts';
+import { type Difference, changedThere, endedThere, unknownOnes, unknownThere } from './membership-questions.ts';
 import { type CardMembership, hasEnded, ifKnown } from './provider.ts';
+import { listUnrecorded } from './unrecorded.ts';
 
 /** `cardEvents/memberships`, from the first look on. */
 interface Looked extends Data {
@@ -48,6 +49,8 @@ export async function followMemberships(
   const subscribables = () => documents.query({ collection: subscribablesPath, where: [], order: [] }) as SubscribableRecord[];
   const held = (id: string) => recordsOf(documents, id) as SubscriptionRecord[];
 
+  const listOthers = listUnrecorded(business, { provider });
+
   const questions = matters.kind('membership', async (answer, id) => {
     const found = looked()?.asked[id];
     if (answer !== 'follow' || !found) return questions.settle(id);
@@ -73,8 +76,6 @@ export async function followMemberships(
 
   function questionAbout(id: string, found: Difference): Write[] {
     const [record] = held(id);
-    const payer = find(documents, 'users', payerIn(found));
-    if (found.startsWith('deleted ')) return payer ? [questions.raised(deletedHere(id, payer))] : [];
     if (!record) return [];
     return [questions.raised(found === 'ended' ? endedThere(record) : changedThere(record, planIn(found), subscribables()))];
   }
@@ -88,18 +89,6 @@ export async function followMemberships(
       if (record?.subscriptionId && !isTestPayment(record.subscriptionId)) found.push(record);
     });
     return found;
-  }
-
-  /** Who pays for this, though its record was deleted. The account may be used for other sales, too. */
-  function payerOfDeleted({ id, customer, plans, created, status }: CardMembership): string | null {
-    const made = cardSubscription(documents, id);
-    // the first payment may be on its way, or on its way back
-    const isNew = status === 'incomplete' || created * 1000 > clock.now().getTime() - 2 * hour;
-    if (isNew || made?.givenBack || recordsOf(documents, id).length) return null;
-    const where = [{ field: 'stripeCustomerId', op: '==' as const, value: customer }];
-    const [payer] = documents.query({ collection: 'users', where, order: [], limit: 1 });
-    const isOurs = made || subscribables().some((one) => plans.some((plan) => sells(one, plan)));
-    return payer && isOurs ? payer['id'] : null;
   }
 
   await eachDay(business, 'memberships at the card service', async () => {
@@ -126,11 +115,13 @@ export async function followMemberships(
         if (before?.asked[id]) asked[id] = before.asked[id];
       }
     }
-    // What is deleted from now on is ended by a job
-    for (const one of open.values()) {
-      if (before?.isComplete && !before.asked[one.id]) continue;
-      const payer = payerOfDeleted(one);
-      if (payer) asked[one.id] = `deleted ${payer}`;
+    for (const { subscriptionId } of active) open.delete(subscriptionId);
+    const deleted = Object.entries(before?.asked ?? {}).filter(([, found]) => found.startsWith('deleted '));
+    try {
+      await listOthers([...open.values()], !before?.isComplete, new Map(deleted.map(([id]) => [id, !questions.stands(id)])));
+    } catch (error) {
+      failures.push(error);
+      Object.assign(asked, Object.fromEntries(deleted));
     }
     await ask(before?.asked ?? {}, { asked, isComplete: !!before?.isComplete || !failures.length });
     if (failures.length) throw failures[0];

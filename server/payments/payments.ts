@@ -84,7 +84,9 @@ export async function addCardPayments(business: Business): Promise<void> {
   async function makeCustomer(record: Data) {
     const { id: uid, email } = record;
     const name = toldName(record);
-    const stripeCustomerId = await provider().createCustomer({ uid, email: email || undefined, name: name || undefined });
+    // A restored record may not name the one that its owner has
+    const [known] = await provider().customersOf(uid);
+    const stripeCustomerId = known ?? (await provider().createCustomer({ uid, email: email || undefined, name: name || undefined }));
     await documents.write([{ type: 'update', path: `users/${uid}`, changes: [['stripeCustomerId', stripeCustomerId]] }]);
     return stripeCustomerId;
   }

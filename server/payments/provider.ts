@@ -17,6 +17,8 @@ export interface CardProvider {
   createCustomer(person: Person): Promise<string>;
   /** Null when the provider doesn't know this customer, or knows it as somebody else. */
   findCustomer(id: string, uid: string): Promise<CardCustomer | null>;
+  /** All that were made for this person, also where no record names them any more. One of the last minute may be missing. */
+  customersOf(uid: string): Promise<string[]>;
   /** Deletes the customer with their cards and subscriptions. Charges stay. */
   deleteCustomer(id: string): Promise<void>;
   /** The customer's saved cards, the newest first. */
@@ -106,6 +108,13 @@ interface Person {
   name?: string;
 }
 
+/** As far as the provider knows who it is. */
+interface Payer {
+  uid: string | null;
+  email: string | null;
+  name: string | null;
+}
+
 export interface CardCustomer {
   id: string;
   defaultCard: string | null;
@@ -116,10 +125,15 @@ export interface CardMembership extends StripeSubscription {
   /** In seconds. */
   created: number;
   plans: string[];
+  /** With which the app has made it; null for what was made elsewhere. */
+  key: string | null;
+  payer: Payer;
   /** The card that pays. */
   card: string | null;
   /** It collects nothing meanwhile. */
   isPaused: boolean;
+  /** It is to end with the period that is paid. */
+  isLast: boolean;
   /** The provider has ended it, as nobody paid. */
   endedUnpaid: boolean;
   unpaid: UnpaidInvoice | null;

@@ -2,7 +2,7 @@ import Stripe from 'stripe';
 import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#domain/payments';
 import { plansIn } from '#domain/subscriptions';
 import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
-import { CardProviderError, hasEnded, ifKnown, isForOwner, unlessGone } from './provider.ts';
+import { CardProviderError, hasEnded, ifKnown, isForOwner, isRefusal, unlessGone } from './provider.ts';
 import type { CardMembership, CardProvider, ChangeOfPlan, UnpaidInvoice, Webhook } from './provider.ts';
 
 /** The real card provider, with the account that staff have connected. */
@@ -24,6 +24,17 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
       if (!customer || customer.deleted || (customer.metadata['uid'] ?? uid) !== uid) return null;
       const chosen = customer.invoice_settings.default_payment_method ?? customer.default_source ?? null;
       return { id, defaultCard: chosen && idOf(chosen) };
+    },
+
+    async customersOf(uid) {
+      const query = `metadata['uid']:'${uid.replace(/['\\]/g, '\\$&')}'`;
+      const found = await asked(stripe.customers.search({ query, limit: 100 })).catch((error: unknown) => {
+        // not every country has this search
+        if (isRefusal(error)) return { data: [] };
+        throw error;
+      });
+      // it takes small letters for capital ones
+      return found.data.filter(({ metadata }) => metadata['uid'] === uid).map(({ id }) => id);
     },
 
     deleteCustomer: async (id) => void (await asked(stripe.customers.del(id))),
@@ -378,15 +389,19 @@ const shownSubscription = ({ id, status, customer }: Stripe.Subscription): Strip
 const whatPays = ['latest_invoice', 'customer'];
 
 function membership(subscription: Stripe.Subscription): CardMembership {
-  const { created, items, pause_collection, default_payment_method, default_source } = subscription;
-  const { invoice_settings, default_source: usual } = subscription.customer as Stripe.Customer;
-  const card = default_payment_method ?? default_source ?? invoice_settings?.default_payment_method ?? usual;
+  const { created, items, metadata, pause_collection, default_payment_method, default_source } = subscription;
+  // of one that was deleted, only the id is left
+  const customer = subscription.customer as Partial<Stripe.Customer>;
+  const card = default_payment_method ?? default_source ?? customer.invoice_settings?.default_payment_method ?? customer.default_source;
   return {
     ...shownSubscription(subscription),
     created,
     plans: items.data.map(({ price }) => price.id),
+    key: metadata['key'] ?? null,
+    payer: { uid: customer.metadata?.['uid'] ?? null, email: customer.email ?? null, name: customer.name ?? null },
     card: card ? idOf(card) : null,
     isPaused: !!pause_collection,
+    isLast: subscription.cancel_at_period_end || !!subscription.cancel_at,
     endedUnpaid: subscription.cancellation_details?.reason === 'payment_failed',
     unpaid: unpaidOf(subscription),
   };

@@ -12,9 +12,19 @@ import { find } from '../documents/find.ts';
 import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
 import { isPaused, type watchArrears } from './arrears.ts';
-import { cardSubscription, endLater, noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
+import { cardSubscription, endLater, isMadeHere, isUnrecorded, noteEnd, recordsOf, watchSubscriptions } from './card-subscriptions.ts';
 import { type Cards, checkAmount } from './cards.ts';
-import { type CardMembership, type ChangeOfPlan, endIfKnown, hasEnded, intervals, isForOwner, isRefusal, prorations } from './provider.ts';
+import {
+  type CardMembership,
+  type ChangeOfPlan,
+  endIfKnown,
+  hasEnded,
+  ifKnown,
+  intervals,
+  isForOwner,
+  isRefusal,
+  prorations,
+} from './provider.ts';
 
 /** Subscriptions (recurring payments): products and plans at the card provider, and the records that follow them. */
 export function planFunctions(
@@ -75,7 +85,9 @@ export function planFunctions(
   async function subscriptionIn(call: Call) {
     const id = String(call.body['subscriptionId']);
     const subscription = await provider(id).subscription(id);
-    await checkCustomer(call, subscription.customer);
+    // somebody may have had another customer when they subscribed
+    const isOwn = recordsOf(documents, id).some(({ uid }) => uid === call.caller!.uid);
+    if (!isOwn) await checkCustomer(call, subscription.customer);
     return subscription;
   }
 
@@ -92,11 +104,23 @@ export function planFunctions(
     );
   }
 
+  /** What this person pays for already, though a restore has lost the record. */
+  async function lostOne(uid: string, customer: string, planId: string): Promise<StripeSubscription | null> {
+    for (const own of new Set([customer, ...(await provider().customersOf(uid))])) {
+      const open = await ifKnown(provider().openSubscriptions(own));
+      const lost = open?.find((one) => one.plans.includes(planId) && isMadeHere(documents, one) && isUnrecorded(business, one));
+      if (lost) return { id: lost.id, status: lost.status, customer: lost.customer };
+    }
+    return null;
+  }
+
   /** One that waits for its first payment is taken up again, with whatever card. Who can't answer the card's bank begins anew. */
   async function subscribe(uid: string, planId: string, { paymentMethodId, recordId, ownerAnswers }: Data): Promise<StripeSubscription> {
     const waiting = subscriptions.waiting(uid, planId);
     if (waiting?.status === 'active') return waiting;
     const customer = await ensureCustomer(uid);
+    const lost = await lostOne(uid, customer, planId);
+    if (lost) return lost;
     // with the plan, or a record could name another one than it is paid for
     const key = recordId ? `${recordId} ${planId}` : newId();
     await subscriptions.begun(uid, customer, key);

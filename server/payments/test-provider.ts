@@ -125,6 +125,8 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       return Promise.resolve(own ? { id, defaultCard: null } : null);
     },
 
+    customersOf: (uid) => Promise.resolve(selectOwned.all('customer', uid).map((row) => read(row).id as string)),
+
     async deleteCustomer(id) {
       found('customer', id);
       for (const one of subscriptionsOf(id)) keep('subscription', id, { ...one, status: 'canceled' });
@@ -423,7 +425,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
   }
 
   function membership(subscription: Subscription): CardMembership {
-    const { id, status, customer, start, plan, card, refusals, next = seconds() + day } = subscription;
+    const { id, status, customer, key, start, plan, card, refusals, next = seconds() + day } = subscription;
     const unpaid = () => ({ amount: dueOf(subscription), currency: found('plan', plan).currency, next: new Date(next * 1000) });
     return {
       id,
@@ -431,8 +433,11 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
       customer,
       created: start,
       plans: [plan],
+      key,
+      payer: { uid: null, email: null, name: null },
       card,
       isPaused: false,
+      isLast: false,
       endedUnpaid: status === 'canceled' && refusals >= mostRefusals,
       unpaid: status === 'past_due' ? unpaid() : null,
     };

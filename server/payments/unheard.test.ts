@@ -80,7 +80,7 @@ test('what the card service has charged while nobody was there to hear it is fet
   const dataDir = await mkdtemp(join(tmpdir(), 'unheard-'));
   context.after(() => rm(dataDir, { recursive: true }));
   const clock = new TestClock();
-  const annas = { id: 'sub_1', created: 0, status: 'active', customer: 'cus_1', items: { data: [] } };
+  const annas = { id: 'sub_1', created: 0, status: 'active', customer: 'cus_1', items: { data: [] }, metadata: {} };
   const lists: Record<string, (Data & { created: number })[]> = { events: [], invoices: [], subscriptions: [annas] };
   playCardService('sk_test_1', lists);
 
