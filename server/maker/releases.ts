@@ -25,6 +25,11 @@ export const releases: Release[] = [
           'With “Revert” in the history, members who were in the middle of it get what is still to come. Recurring notes of a deleted notebook go on, too.',
       },
       {
+        name: 'After a restore, nobody pays for nothing',
+        announcementNotes:
+          'Whose membership is newer than the backup stands on your dashboard. When they subscribe again, they go on without paying twice.',
+      },
+      {
         name: 'What members have signed stays as it was',
         announcementNotes:
           'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
