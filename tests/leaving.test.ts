@@ -4,6 +4,7 @@ import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { newForm } from '#domain/forms/form';
 import { newNotebook, notebooksPath, notesPath } from '#domain/notes';
+import { newsPath } from '#domain/notifications';
 import { newProduct } from '#domain/products';
 import { remindersPath } from '#domain/reminders';
 import { rewardLogsPath } from '#domain/rewards';
@@ -90,6 +91,37 @@ journey('who leaves a menu with changes is asked, and may go on to try it in the
   await sam.tap('Back');
   await sam.isAt('#/controls/navigation');
 });
+
+journey(
+  'who leaves a message half way is offered what its own button does, and gets to where they were going',
+  async ({ business, person }) => {
+    const sam = await person('staff', { at: '#/controls/marketing', width: 1280 });
+    const messages = () => all(business, newsPath).map(({ title, status, push, hhmmutc }) => [title, status, push, !!hhmmutc]);
+    const write = async (title: string) => {
+      await sam.open('#/controls/marketing');
+      await sam.tap('PUSH');
+      await sam.fill('Title', title);
+      await sam.fill('Body', 'On Friday at eight');
+    };
+    await write('Summer party');
+    await sam.fill('Schedule', `${new Date(Date.now() + 86_400_000).toISOString().slice(0, 10)}T09:00`);
+    await sam.open('#/products/manager');
+    await sam.see(question);
+    await sam.page.locator('ion-alert').getByRole('button', { name: 'Schedule' }).click();
+    await sam.tap('Add');
+    await sam.see('Scheduled notification');
+    await sam.isAt('#/products/manager');
+    assert.deepEqual(messages(), [['Summer party', 'scheduled', true, true]]);
+
+    await write('Sale');
+    await back(sam);
+    await sam.see(question);
+    await sam.page.locator('ion-alert').getByRole('button', { name: /^Send/ }).click();
+    await sam.tap('Cancel');
+    await sam.see('On Friday at eight');
+    assert.equal(messages().length, 1);
+  },
+);
 
 journey('a note that somebody is writing is kept when they open its notebook from the menu', async ({ business, person }) => {
   await business.documents.write([{ type: 'set', path: `${notebooksPath}/Goals`, data: { ...newNotebook(), id: 'Goals', name: 'Goals' } }]);

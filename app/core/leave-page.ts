@@ -2,10 +2,10 @@ import { inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 
-/** Tells later whether people are still where they are now: a late answer takes nobody off another page. */
+/** Tells later whether people are still where they are now, and stay: a late answer takes nobody off another page, or off their way there. */
 export function stillHere(router: Router): () => boolean {
   const address = router.url;
-  return () => router.url === address;
+  return () => router.url === address && !router.currentNavigation();
 }
 
 /**

@@ -21,6 +21,8 @@ export interface Unsaved {
   isLostAt?(url: string): boolean;
   /** As the page's own button does. Tells whether it is stored; if it isn't, people have read why. */
   save?(): Promise<boolean>;
+  /** What that button says, where it isn't "Save"; null while the page has none. */
+  button?(): string | null;
   discard?(): void;
   /** What becomes of it if they leave, where it isn't lost. */
   otherwise?: string;
@@ -124,11 +126,14 @@ export class UnsavedWork {
   }
 
   private async ask(works: readonly Work[]): Promise<'save' | 'leave' | 'stay'> {
+    const buttons = works.map(({ save, button = () => 'Save' }) => save && button());
+    // What is sent can't be taken back, so it goes before what is only saved
+    const text = buttons.find((button) => button !== 'Save') ?? 'Save';
     const { role } = await this.overlays.ask({
       header: 'Not saved yet',
       message: works.find(({ otherwise }) => otherwise)?.otherwise ?? 'What you have changed is lost if you leave.',
       buttons: [
-        ...(works.every(({ save }) => save) ? [{ text: 'Save', role: 'save' }] : []),
+        ...(buttons.every(Boolean) ? [{ text, role: 'save' }] : []),
         { text: 'Leave', role: 'leave' },
         { text: 'Stay', role: 'cancel' },
       ],

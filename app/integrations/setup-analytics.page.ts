@@ -63,7 +63,8 @@ export class SetupAnalyticsPage {
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));
 
   protected readonly leave = async () => {
-    await this.router.navigateByUrl('/controls');
+    // Who saves while they leave goes on to where they want
+    if (!this.router.currentNavigation()) await this.router.navigateByUrl('/controls');
     await this.feedback.presentAlert(
       'Tracking Added',
       'Id Added',

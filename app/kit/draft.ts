@@ -85,8 +85,11 @@ export interface Draft<T extends Data = Data> {
   save(): Promise<void>;
   /** Goes back to what is stored. */
   discard(): void;
-  /** How the page itself saves it, which also serves those who leave with changes. Tells whether it is stored. */
-  savedBy(save: () => Promise<boolean>): void;
+  /**
+   * What the page's own button does, and says if that isn't "Save". Those who leave with changes are offered the same, and nothing where
+   * no page has told. Answers whether it is stored.
+   */
+  savedBy(save: () => Promise<boolean>, button?: () => string): void;
   delete(): Promise<void>;
 }
 
@@ -198,7 +201,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     isUnderWay = true;
     return write().finally(() => (isUnderWay = false));
   };
-  let saved = () => feedback.saved(id() ? its.save() : its.add());
+  let own: { save(): Promise<boolean>; button(): string } | null = null;
   const waits = () => changed() && !(isStored() && sent() && !edits(sent()!, record()));
   const its: KeptDraft<T> = {
     settings: options.settings,
@@ -262,7 +265,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       record.set(copy(read()));
       noteTyped();
     },
-    savedBy: (save) => void (saved = save),
+    savedBy: (save, button = () => 'Save') => void (own = { save, button }),
 
     async delete() {
       const before = stored();
@@ -273,7 +276,13 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       stored.set(null);
       record.set(copy(fresh()));
     },
-    unsaved: { changed: waits, isUnderWay: () => isUnderWay, save: () => saved(), discard: () => its.discard() },
+    unsaved: {
+      changed: waits,
+      isUnderWay: () => isUnderWay,
+      save: async () => !!(await own?.save()),
+      button: () => own && own.button(),
+      discard: () => its.discard(),
+    },
   };
   const place = computed(() => {
     if (state() !== 'new' && state() !== 'ready') return null;

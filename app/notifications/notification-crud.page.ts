@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { features } from '#domain/collections';
 import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
@@ -108,11 +109,7 @@ const isFor =
         <ion-footer>
           <ion-toolbar>
             <ion-button class="foot" expand="block" [disabled]="!!missing()" (click)="addItem()">
-              @if (draft.record().scheduledTime) {
-                <ion-icon slot="start" name="alarm" aria-hidden="true" />Schedule
-              } @else {
-                <ion-icon slot="start" name="send" aria-hidden="true" />{{ sendText() }}
-              }
+              <ion-icon slot="start" [name]="draft.record().scheduledTime ? 'alarm' : 'send'" aria-hidden="true" />{{ button() }}
             </ion-button>
           </ion-toolbar>
         </ion-footer>
@@ -134,6 +131,7 @@ export class NotificationCrud {
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
   private readonly query = pageQuery();
+  private readonly router = inject(Router);
   protected readonly actions = viewChild(EditorActionsComponent);
   readonly nid = input<string>();
   protected readonly isNew = pagePath().get('nid') === 'add';
@@ -244,7 +242,8 @@ export class NotificationCrud {
     params: () => (this.isNew ? textOf({ ...this.whole(), title: null, description: 'any', imageUrl: null, route: null }) : undefined),
     loader: ({ params }) => this.cloud.notificationReach(decode(params) as NotificationRecord),
   });
-  protected readonly sendText = computed(() => {
+  protected readonly button = computed(() => {
+    if (this.draft.record().scheduledTime) return 'Schedule';
     const reached = this.way.isConnected() && this.reach.hasValue() && !this.missing() ? this.reach.value()!.reached : 0;
     return reached ? `Send to ${peopleText(reached)}` : 'Send';
   });
@@ -254,25 +253,37 @@ export class NotificationCrud {
     return channel && people > reached ? `${people - reached} of ${peopleText(people)} won’t get it: ${lacks[channel]}` : null;
   });
 
-  protected async addItem() {
-    if (this.missing()) return this.feedback.presentToast(this.missing()!, 2000);
+  constructor() {
+    if (this.isNew) this.draft.savedBy(() => this.addItem(), this.button);
+  }
+
+  /** Tells whether it is planned or on its way. */
+  protected async addItem(): Promise<boolean> {
     const time = this.draft.record().scheduledTime;
-    if (time && time < new Date())
-      return this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');
-    if (!(await this.overlays.confirm('Add', 'Add notification?', 'Add'))) return;
+    if (this.missing()) {
+      await this.feedback.presentToast(this.missing()!, 2000);
+      return false;
+    }
+    if (time && time < new Date()) {
+      await this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');
+      return false;
+    }
+    if (!(await this.overlays.confirm('Add', 'Add notification?', 'Add'))) return false;
     const trouble = this.way.troubles()[0]?.heading;
     // What fails goes out later. What was written before anything is connected doesn't
     const isKept = this.way.isConnected();
     this.draft.record.set({ ...this.whole(), ...timed(time) });
-    if (!(await this.feedback.saved(this.overlays.busy(() => this.draft.add())))) return;
+    if (!(await this.feedback.saved(this.overlays.busy(() => this.draft.add())))) return false;
     await this.toList();
-    if (trouble && !time) return this.feedback.presentToast(`Not sent${isKept ? ' yet' : ''}: ${trouble}`, 4000);
-    await this.feedback.presentToastWithOptions(time ? 'Scheduled notification' : 'Sent notification');
+    if (trouble && !time) await this.feedback.presentToast(`Not sent${isKept ? ' yet' : ''}: ${trouble}`, 4000);
+    else await this.feedback.presentToastWithOptions(time ? 'Scheduled notification' : 'Sent notification');
+    return true;
   }
 
   protected readonly editItem = () => this.overlays.confirm('Edit', 'Edit notification?', 'Edit');
 
-  /** Where it stands now. */
-  protected readonly toList = () =>
+  /** Where it stands now, for those who aren't on their way elsewhere. */
+  protected readonly toList = async () =>
+    !this.router.currentNavigation() &&
     this.navigation.navigateBack(`${list}?type=${this.draft.stored()?.status ?? 'scheduled'}`, { replaceUrl: true });
 }

@@ -62,7 +62,7 @@ export const releases: Release[] = [
       {
         name: 'Half a date sends nothing',
         announcementNotes:
-          'A message planned for “Friday, 9:00” without AM or PM used to go out at once. Now you read that its time isn’t complete, as with every other date.',
+          'A message planned for “Friday, 9:00” without AM or PM used to go out at once. Now you read that its time isn’t complete, as with every other date. Who leaves a message that isn’t sent yet is offered to send or schedule it, as its own button does: “Save” kept it where nobody found it.',
       },
       {
         name: 'Who leaves your staff leaves no way in',

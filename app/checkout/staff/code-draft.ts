@@ -82,7 +82,7 @@ export function codeDraft(dcid: string | null): Draft<DiscountCode> {
     },
   );
 
-  let saved = () => feedback.saved(place() === null ? its.add() : its.save());
+  let saved = async () => false;
   const its: Draft<DiscountCode> = {
     record,
     stored,

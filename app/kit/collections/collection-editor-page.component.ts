@@ -131,7 +131,8 @@ export class CollectionEditorPage {
   /** Once it is stored. Going back from a new one doesn't make another. */
   protected readonly showItems = () => {
     this.tab.set(itemsView);
-    if (this.address().id !== 'add') return;
+    // Who saves while they leave goes on to where they want
+    if (this.address().id !== 'add' || this.router.currentNavigation()) return;
     const queryParams = { ...this.pages.queryParams, collectionId: this.draft.id() };
     void this.router.navigate([this.pages.managerRoute], { queryParams, replaceUrl: true });
   };

@@ -244,16 +244,29 @@ export class NotesCrudPage {
     return this.notebook.loading() || (!!asks && !title && !note && !date && !imageUrls.length);
   }
 
+  constructor() {
+    this.draft.savedBy(() => this.store());
+  }
+
   protected async handleUtility(): Promise<void> {
     if (this.mode() === 'view') return this.choose();
-    if (this.isSaving) return;
+    if (this.mode() === 'add') await this.leaveAfter(this.store(), this.list());
+    else await this.store();
+  }
+
+  private async store(): Promise<boolean> {
+    if (this.isSaving) return false;
     const [problem] = this.form().errorSummary();
-    if (problem) return this.feedback.presentToast(problem.message!, 2000);
-    if (this.mode() === 'add' && this.isBlank()) return this.feedback.presentToast('There is nothing in it yet', 1000);
+    const reason = problem?.message ?? (this.adds && this.isBlank() ? 'There is nothing in it yet' : null);
+    if (reason) {
+      await this.feedback.presentToast(reason, 2000);
+      return false;
+    }
     this.isSaving = true;
-    if (this.mode() === 'add') await this.leaveOnce(this.add());
-    else if (await this.feedback.saved(this.draft.save())) this.mode.set('view');
+    const isStored = await this.feedback.saved(this.adds ? this.add() : this.draft.save());
     this.isSaving = false;
+    if (isStored && !this.adds) this.mode.set('view');
+    return isStored;
   }
 
   private async add(): Promise<void> {
