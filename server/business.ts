@@ -137,6 +137,8 @@ export interface Accounts {
   sendPasswordReset(email: string): Promise<void>;
   /** Tells somebody that staff have made this account, and lets them choose a password. */
   sendInvitation(uid: string): Promise<void>;
+  /** Lets somebody confirm that their address is theirs. */
+  sendVerification(uid: string): Promise<void>;
   /** The owner of a token with their current roles; null when it isn't valid. */
   caller(token: string | null | undefined): Caller | null;
   /** The same for a long connection: a function that gives the current owner until the session ends. */

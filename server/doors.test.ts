@@ -71,6 +71,7 @@ const functions = {
     'POST stripeExpressApp/unsubscribe/cost',
     'POST stripeExpressApp/subscribe/edit',
     'PUT stripeExpressApp/unsubscribe',
+    // Adds only who has confirmed their address: `relators.test.ts`
     'POST relators/members/add',
     // Only for what is shown to them: `segments.test.ts`
     'POST stripeExpressApp/rewards/stored',
@@ -125,6 +126,7 @@ const functions = {
   manager: [
     'POST stripeExpressApp/charges/getAll',
     'POST stripeExpressApp/charges/getAllBetween',
+    // From a list, only to who is surely meant: `guards.test.ts`
     'POST stripeExpressApp/users/giveRoles',
     'POST stripeExpressApp/deleteAll',
   ],

@@ -107,22 +107,31 @@ journey('staff bring in the list of their last system, twice', async ({ business
   assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
 });
 
-journey('a manager brings in new staff, which takes the password once for the whole list', async ({ business, person }) => {
+journey('a manager brings in new staff with one password, and says whom of them they know', async ({ business, person }) => {
   const { accounts } = business.business;
+  // Anybody can sign up with these
+  const [thief, tom] = [await business.member(), await business.member()];
   const mia = await person('manager', { at: '#/controls/users/import', width: 1280 });
   await mia.tap('Multiple');
   const chooser = mia.page.waitForEvent('filechooser');
   await mia.tap('Select CSV');
-  const buffer = Buffer.from('email,Team\nsam@example.com,TRUE\nsue@example.com,TRUE\neve@example.com,');
+  const buffer = Buffer.from(
+    'email,Team\nsam@example.com,TRUE\nsue@example.com,TRUE\neve@example.com,\n' + `${thief.email},TRUE\n${tom.email},TRUE`,
+  );
   await (await chooser).setFiles({ name: 'team.csv', mimeType: 'text/csv', buffer });
   await mia.tap('Team');
   await mia.tap('"Staff" Grouper');
   await mia.tap('Import');
   await mia.fill('Password', 'secret');
   await mia.tap('Continue');
+  await mia.see('Do You Know Them?');
+  await mia.tap(tom.email);
+  await mia.tap('Give role');
   await mia.see('Import Complete');
-  const roles = ['sam', 'sue', 'eve'].map((name) => accounts.rolesOf(accounts.find(`${name}@example.com`)!.uid));
-  assert.deepEqual(roles, [['staff'], ['staff'], []]);
+  const roles = ['sam@example.com', 'sue@example.com', 'eve@example.com', thief.email, tom.email].map((email) =>
+    accounts.rolesOf(accounts.find(email)!.uid),
+  );
+  assert.deepEqual(roles, [['staff'], ['staff'], [], [], ['staff']]);
 });
 
 journey('staff add one person, and find the one who was there already', async ({ business, person }) => {

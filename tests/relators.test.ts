@@ -68,6 +68,7 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   const her = await called(1, 'mia');
   const ben = await person('member', { at: '#/relators/family', width: 1280 });
   const his = await called(2, 'ben');
+  business.business.db.exec('UPDATE accounts SET email_verified = 1');
   await ben.see('None');
 
   await mia.tap('Family');

@@ -51,6 +51,15 @@ export interface PaidAtTill {
 export interface GivenRole {
   uid: string;
   role: Role;
+  /** The address by which a list has led to them, if it names one. */
+  email?: string | null;
+}
+
+/** Who may be a stranger that signed up with the address of somebody else. */
+export interface UnsurePerson {
+  uid: string;
+  name: string;
+  email: string;
 }
 
 export interface CloudCalls {
@@ -177,7 +186,9 @@ export abstract class CloudOperations {
   deleteUser = (uid: string, password?: string) => this.post('user/delete', { uid, password });
   /** What staff have built in the app. Tells which kinds are left. */
   deleteAll = (password?: string) => this.post<{ left: string[] }>('deleteAll', { password });
-  giveRoles = (given: readonly GivenRole[], password?: string) => this.post('users/giveRoles', { given, password });
+  /** Those of a list who are `unsure` get none yet. */
+  giveRoles = (given: readonly GivenRole[], password?: string, fromList = false) =>
+    this.post<{ unsure: UnsurePerson[] }>('users/giveRoles', { given, password, fromList });
   /** Phone numbers as they are dialled from everywhere, by how people of this location type them. Null for what is none. */
   internationalPhones = (phones: readonly string[], location: string | null) =>
     this.post<(string | null)[]>('users/internationalPhones', { phones, location });

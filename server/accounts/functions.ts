@@ -1,9 +1,9 @@
 import type { Data, Write } from '#domain/documents';
 import { type Role, isRole, isStaff } from '#domain/roles';
 import { newRoleMembership } from '#domain/segments';
-import type { PersonRecord } from '#domain/user-records';
+import { type PersonRecord, toldName } from '#domain/user-records';
 import { type Business, type Call, type Caller, CallError } from '../business.ts';
-import type { BusinessAccounts } from './accounts.ts';
+import { type BusinessAccounts, cleanEmail } from './accounts.ts';
 import { mayChangeAccount, notOfManager, whoseAddress } from './guards.ts';
 import { addressRange, Limits, tooMany } from '../rate-limit.ts';
 import { askerOf, inTurn } from '../turns.ts';
@@ -39,6 +39,13 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
   /** What takes an account from its owner needs the password, and so does what takes one of staff, with all that it may do. */
   const confirmFor = async (call: Call, uid: string) => {
     if (uid === call.caller!.uid || isStaff(accounts.rolesOf(uid))) await accounts.confirm(call);
+  };
+
+  /** People sign up with any address, name and number: a list leads to whoever did so first. */
+  const mayBeStranger = ({ uid, role, email }: Given) => {
+    const account = accounts.byId(uid);
+    if (!account?.hasPassword || accounts.rolesOf(uid).includes(role)) return false;
+    return !account.emailVerified || account.email !== cleanEmail(email ?? '');
   };
 
   business.commands.add('password', async ({ email }) => ({ link: await accounts.passwordLink(String(email)) }));
@@ -81,14 +88,23 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
       path: 'stripeExpressApp/users/giveRoles',
       who: 'manager',
       async run(call) {
-        const given: unknown = call.body['given'];
+        const { given, fromList } = call.body;
         if (!Array.isArray(given) || !given.every(isGiven)) throw new CallError(400, 'Who gets which role?');
         await accounts.confirm(call);
-        const writes = given
-          .filter(({ uid }) => business.documents.read(`users/${uid}`))
+        const here = given.filter(({ uid }) => business.documents.read(`users/${uid}`));
+        if (!here.length) throw new CallError(404, 'This account no longer exists.');
+        const unsure = new Set(fromList ? here.filter(mayBeStranger).map(({ uid }) => uid) : []);
+        const writes = here
+          .filter(({ uid }) => !unsure.has(uid))
           .map(({ uid, role }): Write => ({ type: 'set', path: `users/${uid}/groups/${role}`, data: newRoleMembership(role) }));
-        if (!writes.length) throw new CallError(404, 'This account no longer exists.');
         while (writes.length) await business.documents.write(writes.splice(0, rolesAtOnce));
+        return {
+          unsure: [...unsure].map((uid) => ({
+            uid,
+            name: toldName(business.documents.read(`users/${uid}`)),
+            email: accounts.byId(uid)!.email,
+          })),
+        };
       },
     },
     {
@@ -116,7 +132,15 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
 
 const isUid = (uid: unknown): uid is string => typeof uid === 'string' && /^[\w-]+$/.test(uid);
 
-const isGiven = (given: Data | null): given is { uid: string; role: Role } => isUid(given?.['uid']) && isRole(given!['role']);
+interface Given {
+  uid: string;
+  role: Role;
+  /** The address by which a list has led to them. */
+  email?: string | null;
+}
+
+const isGiven = (given: Data | null): given is Given =>
+  isUid(given?.['uid']) && isRole(given!['role']) && ['string', 'undefined'].includes(typeof (given!['email'] ?? undefined));
 
 const asOthersSeeThem = ({ uid, firstName, lastName, typedNames, photo }: Data): PersonRecord => ({
   uid,

@@ -84,3 +84,36 @@ test('names are kept as they are searched, and shown as they were typed', async 
   const found = (sought: PersonSought) => business.documents.paths({ collection: 'users', where: whoIs(sought), order: [] });
   assert.deepEqual([found({ firstName: 'Eve Nunez' }), found({ firstName: 'Anna' })], [[`users/${anna.uid}`], []]);
 });
+
+test('a list of new staff gives no role to who has signed up as one of them', async () => {
+  await using business = await testBusiness();
+  const { accounts, db } = business;
+  const mia = await business.member('manager');
+  const [thief, proven, other, before] = [
+    await business.member(),
+    await business.member(),
+    await business.member(),
+    await business.member('staff'),
+  ];
+  const made = await accounts.create({ email: 'new@example.com' });
+  for (const { uid } of [proven, other]) db.prepare('UPDATE accounts SET email_verified = 1 WHERE uid = ?').run(uid);
+  const given = [
+    { uid: thief.uid, role: 'staff', email: thief.email },
+    { uid: proven.uid, role: 'staff', email: proven.email.toUpperCase() },
+    // The list has only a name and a number, which anybody can give as theirs
+    { uid: other.uid, role: 'staff', email: null },
+    { uid: before.uid, role: 'staff', email: before.email },
+    { uid: made, role: 'staff', email: 'new@example.com' },
+  ];
+  const give = async (body: object) =>
+    (await business.call('stripeExpressApp/users/giveRoles', { password: mia.password, ...body }, mia)).body;
+  const { unsure } = await give({ given, fromList: true });
+  assert.deepEqual(
+    unsure,
+    [thief, other].map(({ uid, email }) => ({ uid, name: '', email })),
+  );
+  const staff = () => given.filter(({ uid }) => accounts.rolesOf(uid).length).length;
+  assert.equal(staff(), 3);
+  assert.deepEqual(await give({ given: given.slice(0, 1) }), { unsure: [] }, 'the manager knows them');
+  assert.equal(staff(), 4);
+});

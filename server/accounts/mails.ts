@@ -30,7 +30,7 @@ export const confirmAddressMail = (business: Business, reader: Reader, code: str
     lines: ['Please confirm that this address is yours. Then we can send you reminders about what you have booked and bought:'],
     button: 'Confirm my address',
     path: `/accounts/address?code=${code}`,
-    end: "If you don't know what this is about, leave this mail as it is.",
+    end: "If you haven't made an account here yourself, don't press it: somebody else may have used your address.",
   });
 
 /** For the address that an account had until now. */

@@ -50,6 +50,11 @@ export const releases: Release[] = [
           'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',
       },
       {
+        name: 'Only your people become staff',
+        announcementNotes:
+          'When you import a list that gives roles, you read who of them had signed up before without confirming their address. Tick those you know. Members share records only with confirmed addresses, too.',
+      },
+      {
         name: 'Texts to strangers have a limit',
         announcementNotes:
           'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',

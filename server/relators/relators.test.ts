@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data, Write } from '#domain/documents';
 import { newPermission, newRelator } from '#domain/relators';
-import { testBusiness } from '../../tests/business.ts';
+import { put, testBusiness } from '../../tests/business.ts';
+import { sent } from '../../tests/wait-for-jobs.ts';
 
 const form = (id: string, names: string[], more: object = {}) => ({
   id,
@@ -137,7 +138,8 @@ test('everybody sees and changes of a shared record what their level allows', as
 test('people come by their address, on a level that whoever adds them has', async () => {
   const its = await studio();
   await using _ = its.business;
-  const { sees, keeps, stranger, staff, start, documents, call, accounts } = its;
+  const { sees, keeps, stranger, staff, start, documents, call, accounts, business } = its;
+  business.db.exec('UPDATE accounts SET email_verified = 1');
   const emailOf = ({ uid }: typeof sees) => accounts.byId(uid)!.email;
   const add = async (by: typeof sees, level: string, email: string) => {
     const { status, body } = await call('relators/members/add', { rid: 'family', riid: 'a', level, email }, by);
@@ -157,6 +159,42 @@ test('people come by their address, on a level that whoever adds them has', asyn
   assert.equal(await add(staff, 'keeps', emailOf(sees)), 'Added user');
   for (let i = 0; i < 20; i++) await add(keeps, 'keeps', `guess${i}@example.com`);
   assert.equal(await add(keeps, 'keeps', 'nobody@example.com'), 429);
+});
+
+test('nothing is shared with an address that somebody may have taken from its owner', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { keeps, stranger, start, documents, call, clock, business } = its;
+  await start();
+  const add = async () => {
+    const by = await business.signIn(keeps);
+    const { status } = await call('relators/members/add', { rid: 'family', riid: 'a', level: 'sees', email: stranger.email }, by);
+    const isIn = documents.read('relators/family/implementations/a')!['sees'].includes(stranger.uid);
+    assert.equal(isIn, status === 200);
+    return isIn;
+  };
+  const mails = () => sent(business).filter(({ to }) => to === stranger.email);
+  assert.deepEqual([await add(), await add(), mails().length], [false, false, 1]);
+  clock.move({ hours: 25 });
+  assert.deepEqual([await add(), mails().length], [false, 2]);
+
+  const [code] = /(?<=address\?code=)\w+/.exec((mails()[1] as { text: string }).text)!;
+  await fetch(`${business.url}/accounts/address`, { method: 'POST', body: new URLSearchParams({ code }) });
+  assert.equal(await add(), true);
+});
+
+test('where no mail can confirm an address, people share as before', async () => {
+  await using business = await testBusiness({ publicUrl: 'https://studio.example.com' });
+  const [anna, ben] = [await business.member(), await business.member()];
+  const shared = { name: 'Silver', parent: null, keeps: [anna.uid] };
+  const levels = [{ ...newPermission('keeps'), createForms: ['members'] }];
+  await business.documents.write([
+    put('relators/family', { ...newRelator(), id: 'family', permissions: levels }),
+    put('relators/family/implementations/a', shared),
+  ]);
+  const { body } = await business.call('relators/members/add', { rid: 'family', riid: 'a', level: 'keeps', email: ben.email }, anna);
+  assert.equal(body.message, 'Added user');
+  assert.deepEqual(sent(business.business), []);
 });
 
 test('who loses a level sees nothing more, on open pages too', async () => {

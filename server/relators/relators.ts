@@ -26,10 +26,13 @@ const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
 const goneMessage = 'This has been deleted meanwhile.';
 /** Rate limit for guessing e-mail addresses. Successful ones don't count. */
 const guesses = { most: 20, minutes: 60 };
+/** How often somebody is asked to confirm their address, whoever wants to share something with them. */
+const confirmations = { most: 1, minutes: 24 * 60 };
+const notConfirmed = 'Nobody has confirmed this address yet. We have sent a link to it. Add them again once they have pressed the link.';
 
 /** Shared records: checks members' changes against their level. */
 export function addRelators(business: Business) {
-  const { documents, functions, accounts, clock } = business;
+  const { documents, functions, accounts, clock, outbox } = business;
   const read = (path: string) => documents.read(path);
   const gonePath = (riid: string | undefined) => `relatorRights/gone-${riid}`;
   const formOf = (id: string | null | undefined) => (id ? (documents.read(`${formsPath}/${id}`) as FormRecord | null) : null);
@@ -149,8 +152,16 @@ export function addRelators(business: Business) {
       if (!tries.take(who.uid!, guesses)) throw new CallError(429, 'These were many addresses. Please try again in an hour.');
       const account = accounts.find(email!);
       if (!account) return { added: false, message: 'User not found' };
+      if (peopleIn(its.shared[level!]).includes(account.uid)) {
+        tries.giveBack(who.uid!);
+        return { added: false, message: 'User already in group' };
+      }
+      // Anybody can sign up with an address, and wait for what is meant for its owner
+      if (account.hasPassword && !account.emailVerified && (await outbox.mailsLeave(account.email)) !== 'never') {
+        if (tries.take(`confirmation of ${account.uid}`, confirmations)) await accounts.sendVerification(account.uid);
+        throw new CallError(409, notConfirmed);
+      }
       tries.giveBack(who.uid!);
-      if (peopleIn(its.shared[level!]).includes(account.uid)) return { added: false, message: 'User already in group' };
       const lists = Object.keys(withMember(its.relator, its.shared, level!, account.uid));
       const changes = lists.map((id): [string[], unknown] => [[id], arrayUnion(account.uid)]);
       await documents.write([{ type: 'update', path: `${implementationsPath(rid!)}/${riid}`, changes }]);

@@ -30,10 +30,10 @@ export function peopleImport() {
     return conditions.length ? conditions.reduce((query, { field, op, value }) => query.where(field, op, value), users).get() : [];
   };
 
-  async function join(uid: string, { groups, given }: ImportOptions, batch = database.batch()) {
+  async function join(uid: string, email: string | null, { groups, given }: ImportOptions, batch = database.batch()) {
     for (const group of groups) if (!isRole(group.id)) batch.set(`users/${uid}/groups/${group.id}`, group);
     await batch.commit();
-    given.push(...groups.flatMap(({ id }) => (isRole(id) ? [{ uid, role: id }] : [])));
+    given.push(...groups.flatMap(({ id }) => (isRole(id) ? [{ uid, role: id, email }] : [])));
   }
 
   async function updateUser(uid: string, { email, firstName, lastName, phone, photo }: ImportedPerson, options: ImportOptions) {
@@ -47,7 +47,7 @@ export function peopleImport() {
       // With it they get an account
       ...(!hasAccount(record) && !record.email && email && { email }),
     };
-    await join(uid, options, database.batch().update(`users/${uid}`, changes));
+    await join(uid, email, options, database.batch().update(`users/${uid}`, changes));
   }
 
   function addLocalUser({ firstName, lastName, phone, photo }: ImportedPerson, options: ImportOptions) {
@@ -73,7 +73,7 @@ export function peopleImport() {
       lastActive: null,
       stripeCustomerId: null,
     };
-    return join(uid, options, database.batch().set(`users/${uid}`, record));
+    return join(uid, null, options, database.batch().set(`users/${uid}`, record));
   }
 
   return async (person: ImportedPerson, options: ImportOptions): Promise<'imported' | 'existing'> => {
@@ -97,7 +97,7 @@ export function peopleImport() {
     const told = { ...names, email, phoneNumber: phone, photoUrl: photo, activeLocation: auth.getCurrentActiveLocationLid() };
     const { uid, isNew } = await accountFor(payments, { ...newImportUser(), ...told }, 'csv');
     if (!isNew) await updateUser(uid, person, options);
-    else if (options.groups.length) await join(uid, options);
+    else if (options.groups.length) await join(uid, email, options);
     return 'imported';
   };
 }

@@ -18,7 +18,6 @@ import type { GivenRole } from '../../core/cloud-operations';
 import { GroupsService } from '../../core/groups.service';
 import { PaymentService } from '../../core/payment.service';
 import { isOffline } from '../../core/is-offline';
-import { roleGiver } from '../../core/role-giver';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -33,6 +32,7 @@ import { TroublesComponent } from '../../notifications/troubles.component';
 import { wayOut } from '../../notifications/troubles';
 import { type NewUser, accountFor, newImportUser } from '../account-for';
 import { parseCSV } from './csv';
+import { listRoleGiver } from './list-roles';
 import { peopleImport } from './people-import';
 import {
   type ColumnKey,
@@ -103,7 +103,7 @@ export class UserImporter {
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   private readonly addUser = peopleImport();
-  private readonly giveRoles = roleGiver();
+  private readonly giveRoles = listRoleGiver();
 
   /** Who is added alone is told by e-mail. */
   protected readonly mails = wayOut(() => 'email');
