@@ -348,7 +348,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     }
     const { method = 'GET' } = init;
     const request = { method, path: pathname.replace('/v1/', '').split('/'), body: nested(String(init.body ?? '')), query };
-    const sky = hit && hit !== `${method} ${request.path[0]}` ? fine : outside;
+    const sky = hit && !`${method} ${request.path.join('/')}`.startsWith(hit) ? fine : outside;
     return sky.through(() => {
       asked.push({ method, path: request.path.join('/'), body: request.body });
       return answer(request, headers.get('idempotency-key'), sky.now());

@@ -84,8 +84,10 @@ export async function addCardPayments(business: Business): Promise<void> {
   async function makeCustomer(record: Data) {
     const { id: uid, email } = record;
     const name = toldName(record);
-    // A restored record may not name the one that its owner has
-    const [known] = await provider().customersOf(uid);
+    // A restored record may not name the one that its owner has. Another one does as well while nobody can say
+    const [known] = await provider()
+      .customersOf(uid)
+      .catch(() => []);
     const stripeCustomerId = known ?? (await provider().createCustomer({ uid, email: email || undefined, name: name || undefined }));
     await documents.write([{ type: 'update', path: `users/${uid}`, changes: [['stripeCustomerId', stripeCustomerId]] }]);
     return stripeCustomerId;

@@ -29,8 +29,8 @@ export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = 
     async customersOf(uid) {
       const query = `metadata['uid']:'${uid.replace(/['\\]/g, '\\$&')}'`;
       const found = await asked(stripe.customers.search({ query, limit: 100 })).catch((error: unknown) => {
-        // not every country has this search
-        if (isRefusal(error)) return { data: [] };
+        // not every country has this search, nor does every key allow it
+        if (isRefusal(error) || (error instanceof CardProviderError && error.status === 502 && !error.raw.isOpen)) return { data: [] };
         throw error;
       });
       // it takes small letters for capital ones

@@ -122,3 +122,15 @@ test('who subscribed after the backup is a member again without paying twice, an
     ['active', 'active', 'active'],
   );
 });
+
+test('while the card service can’t search, people pay with a new card, and nobody subscribes who may be paying already', async (context) => {
+  const { service, first, pay } = await studio(context);
+  const anna = await first.member();
+  service.turn('fails', undefined, 'GET customers/search');
+  assert.equal((await first.call('stripe/intents/create', { uid: anna.uid, amount: 1000 }, anna)).status, 200);
+  assert.equal((await pay(first, anna)).status, 502);
+  assert.deepEqual(service.all('charges'), []);
+  service.turn('fine');
+  assert.equal((await pay(first, anna)).status, 200);
+  assert.equal(service.all('charges').length, 1);
+});
