@@ -21,12 +21,6 @@ async function answer(person: Person, answer: 'Save' | 'Leave' | 'Stay') {
   await person.seeNoMore(question);
 }
 
-/** Fields get their names while the page is made. */
-async function shows(person: Person, label: string, text: string) {
-  const typed = async () => (await person.field(label)).inputValue({ timeout: 2000 }).catch(() => null);
-  while ((await typed()) !== text) await person.page.waitForTimeout(20);
-}
-
 journey('who leaves an editor with changes is asked, whichever way they go, and only then', async ({ business, person }) => {
   const sam = await person('staff', { at: '#/controls', width: 1280 });
   const title = async () => (await sam.field('Name')).inputValue();
@@ -142,20 +136,20 @@ journey(
     const strap = { ...newProduct(), id: 'strap', title: 'Strap', description: 'Long' };
     await business.documents.write([{ type: 'set', path: 'products/strap', data: strap }]);
     const sam = await person('staff', { at });
-    await shows(sam, 'Name', 'Strap');
+    await sam.shows('Name', 'Strap');
     await sam.fill('Name', 'Yoga strap');
     await sam.keeps('typed', 'Yoga strap');
     await business.documents.write([{ type: 'merge', path: 'products/strap', data: { description: 'Short' } }]);
     await sam.page.reload();
-    await shows(sam, 'Name', 'Yoga strap');
+    await sam.shows('Name', 'Yoga strap');
     await sam.see('Short');
     await sam.tap('Back');
     await answer(sam, 'Leave');
     await sam.seeNoMore('Description');
     await sam.open(at);
-    await shows(sam, 'Name', 'Strap');
+    await sam.shows('Name', 'Strap');
     await sam.page.reload();
-    await shows(sam, 'Name', 'Strap');
+    await sam.shows('Name', 'Strap');
   },
 );
 
@@ -193,7 +187,7 @@ journey(
     await anna.fill('Phone', '0400 000 000');
     await anna.keeps('typed', '0400 000 000');
     await anna.page.reload();
-    await shows(anna, 'Phone', '0400 000 000');
+    await anna.shows('Phone', '0400 000 000');
     await anna.open(`#/addreminder/${uid}`);
     await answer(anna, 'Save');
     await until(() => business.documents.read(`users/${uid}`)!['phone'] === '0400 000 000');
@@ -201,7 +195,7 @@ journey(
     await anna.fill('Message', 'Bring a towel');
     await anna.keeps('typed', 'Bring a towel');
     await anna.page.reload();
-    await shows(anna, 'Message', 'Bring a towel');
+    await anna.shows('Message', 'Bring a towel');
     await anna.open('#/profile');
     // It has no title yet
     await answer(anna, 'Save');
@@ -212,7 +206,7 @@ journey(
     await anna.isAt('#/profile');
     await until(() => all(business, remindersPath(uid)).length === 1);
     await anna.open(`#/addreminder/${uid}`);
-    await shows(anna, 'Message', '');
+    await anna.shows('Message', '');
   },
 );
 
@@ -229,21 +223,21 @@ journey(
     ]);
     const at = '#/checkout/manager/discount/1';
     const sam = await person('staff', { at });
-    await shows(sam, 'Code', 'SNOW');
+    await sam.shows('Code', 'SNOW');
     await sam.fill('Name', 'Winter');
     await sam.keeps('typed', 'Winter');
     // A colleague puts another one before it
     await documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [codes[1], codes[0]] } }]);
     await sam.open('#/checkout/manager/discount/0');
     await sam.page.reload();
-    await shows(sam, 'Name', 'Winter');
+    await sam.shows('Name', 'Winter');
     await sam.see('It isn’t saved yet.');
     await sam.tap('Save');
     await sam.see('Saved discount');
     const names = () => documents.read(checkoutSettingsPath)!['discountCodes'].map(({ name }: Data) => name);
     assert.deepEqual(names(), ['Winter', 'SUN']);
     await sam.page.reload();
-    await shows(sam, 'Name', 'Winter');
+    await sam.shows('Name', 'Winter');
 
     await sam.open(`#/controls/users/${uid}/reward-logs/visits`);
     await sam.tap('First visit');

@@ -231,6 +231,15 @@ export class Person {
     }
   }
 
+  /** Waits until the field with this label has this in it. */
+  async shows(label: string, text: string) {
+    // Fields get their names while the page is made
+    const typed = async () => (await this.field(label)).inputValue({ timeout: 2000 }).catch(() => null);
+    for (const end = Date.now() + patience; (await typed()) !== text; await pause(20)) {
+      if (Date.now() > end) assert.fail(`"${label}" has "${await typed()}" in it, not "${text}".`);
+    }
+  }
+
   field(label: string): Promise<Locator> {
     this.pressed = null;
     const typedInto = this.page.locator('input, textarea, [contenteditable]');

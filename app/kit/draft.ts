@@ -8,6 +8,7 @@ import { threeWayMerge } from '#domain/merge';
 import { AnalyticsService } from '../core/analytics.service';
 import { keepTyped } from '../core/keep-typed';
 import { live, openings } from '../core/live';
+import { hold, mayBeElsewhere } from '../core/other-tabs';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { type Unsaved, askBeforeLeaving } from '../core/unsaved';
 import type { Batch, Database } from '../platform/documents/database';
@@ -57,6 +58,8 @@ interface Typed extends Data {
   now: Data;
   /** Who adds it again, because the answer to the first time was lost, has it once. */
   newId: string;
+  /** Whether somebody has tried to add it. Until then the id is nobody's, as further tabs may add records of their own. */
+  isTried?: boolean;
 }
 
 /** "new" until it is added; "missing" when no record has this id; "deleted" when somebody else deleted it meanwhile. */
@@ -101,6 +104,8 @@ export interface KeptDraft<T extends Data> extends Draft<T> {
   readonly unsaved: Unsaved;
 }
 
+const adding = (id: string) => `adding ${id}`;
+
 /** A draft of whatever record, for what doesn't look into it. */
 export type AnyDraft = Omit<Draft, 'record'>;
 
@@ -134,8 +139,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
   });
   /** The defaults, computed once for each record. */
   const fresh = computed(() => (work(), untracked(options.fresh)));
-  /** The id of a new record, the same for each try, so that it can't be added twice. */
-  const newId = linkedSignal(() => (work(), database.newId()));
+  /** The id under which this person has tried to add the record. Each further try has it, too, so that it can't be added twice. */
+  const triedAs = linkedSignal<object, string | null>({ source: work, computation: () => null });
   const record = linkedSignal(() => copy(fresh()));
   /** The stored record, as far as this page knows. */
   const stored = linkedSignal<object, T | null>({ source: work, computation: () => null });
@@ -218,7 +223,11 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     add: () =>
       underWay(async () => {
         const working = work();
-        const whole = copy({ ...record(), id: newId() });
+        const newId = triedAs() ?? database.newId();
+        triedAs.set(newId);
+        hold(adding(newId));
+        noteTyped();
+        const whole = copy({ ...record(), id: newId });
         const made = await options.made?.(whole);
         const added = { ...whole, ...made };
         const batch = database.batch().set(`${collection()}/${added.id}`, added);
@@ -228,6 +237,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
         stored.set(added);
         working.id = added.id;
         id.set(added.id);
+        triedAs.set(null);
         noteTyped();
         track('add', null, added);
         return added.id;
@@ -284,6 +294,10 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       discard: () => its.discard(),
     },
   };
+  /** A tab that is still open goes on with its own try. */
+  const tryAgain = async (newId: string) => {
+    if (!(await mayBeElsewhere(adding(newId)))) triedAs.update((own) => own ?? newId);
+  };
   const place = computed(() => {
     if (state() !== 'new' && state() !== 'ready') return null;
     const fields = options.settings ? ` ${Object.keys(fresh()).join()}` : '';
@@ -291,10 +305,18 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
   });
   const noteTyped = keepTyped<Typed>(
     place,
-    () => (waits() ? { read: withoutSecret<Data>(read())!, now: withoutSecret<Data>(record())!, newId: newId() } : null),
+    () =>
+      waits()
+        ? {
+            read: withoutSecret<Data>(read())!,
+            now: withoutSecret<Data>(record())!,
+            newId: triedAs() ?? database.newId(),
+            isTried: !!triedAs(),
+          }
+        : null,
     (kept) => {
       if (changed()) return;
-      newId.set(kept.newId);
+      if (kept.isTried) void tryAgain(kept.newId);
       record.set(threeWayMerge(kept.read, kept.now, copy(read()), weekLists) as T);
       goesOn.set(changed());
       if (changed()) void feedback.typedBefore('saved');

@@ -1,6 +1,7 @@
 import { type Injector, type Signal, type WritableSignal, computed, linkedSignal, signal, untracked } from '@angular/core';
 import { type FieldTree, form, validate } from '@angular/forms/signals';
-import type { Data } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
+import { hasElementId } from '#domain/element-ids';
 import { complete, edits } from './edits';
 import { type ElementKind, rulesOf } from './field-rows';
 
@@ -14,6 +15,8 @@ export interface ElementDraft<E extends Data = Data> {
   readonly isNew: boolean;
   /** A new one has something in it, and hasn't joined the list. */
   readonly waits: Signal<boolean>;
+  /** Gives a new one what somebody typed into another one, perhaps in another tab. It stays an element of its own. */
+  fill(typed: Data): void;
   /** Somebody else has removed it. Editing it brings it back. */
   readonly gone: Signal<boolean>;
   /** Others can join in its place, as a series made from it. */
@@ -23,6 +26,16 @@ export interface ElementDraft<E extends Data = Data> {
   /** Call when editing ends. */
   tidy(): void;
   delete(): void;
+}
+
+/** New elements as they can join a list. An id that is taken there, or by one before them, is another one's. */
+export function withOwnIds<E extends Data>(list: List, added: readonly E[]): E[] {
+  const taken = new Set((list ?? []).map(({ id }) => id as unknown));
+  return added.map((one) => {
+    const own = one['id'] != null && taken.has(one['id']) ? { ...one, id: newId() } : one;
+    taken.add(own['id']);
+    return own;
+  });
 }
 
 /** Marks the edited element, so that it is found after it has moved. Never stored. */
@@ -50,6 +63,8 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
     record,
     isNew: !element,
     waits: computed(() => !element && !joined() && edits(fresh, record()) !== null),
+    fill: (typed) =>
+      record.update((own) => ({ ...typed, ...('id' in own && { id: own['id'] }), ...(hasElementId(own) && { listMark: own.listMark }) })),
     gone: computed(() => !!element && !found()),
     form: form(
       record,
@@ -64,7 +79,7 @@ export function elementDraft(kind: ElementKind, list: WritableSignal<List>, elem
     ),
     add(others) {
       joined.set(true);
-      const added = (others ?? [record()]).map(tidied);
+      const added = withOwnIds(untracked(list), (others ?? [record()]).map(tidied));
       list.update((all) => [...(all ?? []), ...added]);
       for (const one of added) kind.afterEdit?.(one, null);
     },

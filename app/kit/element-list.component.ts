@@ -8,6 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import type { Data } from '#domain/documents';
 import { duplicate } from '#domain/element-ids';
+import { withOwnIds } from './element-draft';
 import { openElement } from './open-element';
 import { ElementKind, elementProblem } from './field-rows';
 import { ListRowComponent } from './list-row.component';
@@ -137,9 +138,9 @@ export class ElementListComponent implements FormValueControl<readonly Data[] | 
 
   /** A copy stands at the end, with all that its original has but for what its kind changes. */
   protected duplicate(element: Data) {
-    const copy = { ...duplicate(element), ...this.of().duplicated?.(element) };
-    this.value.update((all) => [...all!, copy]);
-    this.of().afterEdit?.(copy, null);
+    const [copy] = withOwnIds(this.value(), [{ ...duplicate(element), ...this.of().duplicated?.(element) }]);
+    this.value.update((all) => [...all!, copy!]);
+    this.of().afterEdit?.(copy!, null);
   }
 
   add() {

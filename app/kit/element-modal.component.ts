@@ -74,7 +74,7 @@ export class ElementModalComponent {
     () => (this.element().waits() ? this.element().record() : null),
     (kept) => {
       if (this.element().waits()) return;
-      this.element().record.set(kept);
+      this.element().fill(kept);
       void this.feedback.typedBefore('added');
     },
   );

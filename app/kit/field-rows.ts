@@ -154,7 +154,7 @@ export interface ElementKind<E extends Data = Data> {
   problem?(element: E): string | null;
   /** What is changed in it once people are done with it. `before` is how it was, null for a new one. */
   tidied?(element: E, before: E | null): Partial<E>;
-  /** What is different in a duplicate. */
+  /** What is different in a duplicate, beside its id. */
   duplicated?(element: E): Partial<E>;
   /** What follows then, for a new or a changed one. */
   afterEdit?(element: E, before: E | null): unknown;

@@ -7,10 +7,10 @@ import { textOf } from '#domain/encoding';
 import type { ApiError } from '../core/cloud-api';
 import { setCopies } from '../core/update-copies';
 import { LocationService } from '../core/location.service';
+import { hold, mayBeElsewhere } from '../core/other-tabs';
 import { PaymentService } from '../core/payment.service';
 import { DATABASE } from '../platform/hosts';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
-import { hold, mayBeElsewhere } from './other-tabs';
 import { PosTransaction } from './sale';
 import { SoldBefore, firstId } from './sold-before.service';
 import { type Say, plural, refused, stopping } from './stop';
@@ -41,6 +41,9 @@ function nextId(id: string): string {
   return `${first}-${Number(tries) + 1}`;
 }
 
+/** What a tab holds while it sells. */
+const selling = (id: string) => `sale ${firstId(id)}`;
+
 /** Takes the money for products and bookings, and stores them together. Nobody pays twice, and nobody for nothing. */
 @Injectable()
 export class SaleService {
@@ -59,7 +62,7 @@ export class SaleService {
 
   constructor() {
     effect((release) => {
-      if (this.pos.hasPaidLines()) release(hold(firstId(this.pos.saleId())));
+      if (this.pos.hasPaidLines()) release(hold(selling(this.pos.saleId())));
     });
     // who has emptied it stores nothing of it any more
     inject(DestroyRef).onDestroy(() => {
@@ -213,7 +216,7 @@ export class SaleService {
   /** The same for what was emptied here, unless another tab may be selling it: then the backend does so if nothing comes of it. */
   async giveUp(): Promise<void> {
     const begun = this.begun();
-    if (begun && (await mayBeElsewhere(firstId(begun.id)))) this.forget();
+    if (begun && (await mayBeElsewhere(selling(begun.id)))) this.forget();
     else await this.callOff();
   }
 }

@@ -40,7 +40,6 @@ export class EngagerCrudPage {
     name: 'Reaction',
     fresh: () => ({ id: this.newId(), name: null, emoji: null }),
     title: ({ emoji, name }) => [emoji, name].filter(Boolean).join(' '),
-    duplicated: () => ({ id: this.newId() }),
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
       { label: 'Emoji', key: 'emoji', control: 'text', placeholder: '...' },

@@ -58,7 +58,7 @@ export function appointmentKind(its: Around): ElementKind<BookableItem> {
   return {
     name: 'Appointment',
     fresh: () => newAppointmentItem(newId()),
-    duplicated: () => ({ id: newId(), availableTimes: null }),
+    duplicated: () => ({ availableTimes: null }),
     note: (item) => [`length: ${minutes(item.bookingLength)} mins`, priceOf(its)(item)].filter(Boolean).join(', '),
     rows: [
       titleRow,
@@ -96,7 +96,7 @@ export function appointmentKind(its: Around): ElementKind<BookableItem> {
 export const ticketKind = (its: Around): ElementKind<BookableItem> => ({
   name: 'Ticket',
   fresh: () => newTicketItem(newId()),
-  duplicated: () => ({ id: newId(), number: 0 }),
+  duplicated: () => ({ number: 0 }),
   note: priceOf(its),
   badges: ({ full }) => (full ? [{ text: 'disabled', color: 'warning' }] : []),
   rows: [
@@ -123,7 +123,7 @@ export function classKind(its: Around, showsPast: () => boolean): ClassKind {
   return {
     name: 'Class',
     fresh: () => ({ ...newClassItem(newId()), name: its.record().name }),
-    duplicated: () => ({ id: newId(), number: 0, configId: null }),
+    duplicated: () => ({ number: 0, configId: null }),
     title: ({ name, price }) => name + (Number(price) > 0 ? ` ${its.money(price)}` : ''),
     note: when,
     hidden: (item) => isPast(item) && !showsPast(),

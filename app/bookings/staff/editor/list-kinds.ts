@@ -41,7 +41,6 @@ const hasImage = ({ image }: BookableItemFilter) => !!image;
 export const filterKind: ElementKind<BookableItemFilter> = {
   name: 'Filter',
   fresh: () => newItemFilter(newId()),
-  duplicated: () => ({ id: newId() }),
   icon: ({ icon }) => icon,
   image: ({ image }) => image,
   rows: [
@@ -62,7 +61,6 @@ export const filterKind: ElementKind<BookableItemFilter> = {
 export const unavailabilityKind: ElementKind<RecurringUnavailability> = {
   name: 'Unavailability',
   fresh: () => ({ id: newId(), name: '', day: '', start: '', duration: 60 }),
-  duplicated: () => ({ id: newId() }),
   note: ({ day, start, duration }) =>
     day && start ? `${day} ${twoDigits(start)}, ${duration ?? 0} mins` : 'It has no day or no time yet.',
   rows: [

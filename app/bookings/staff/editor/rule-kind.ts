@@ -13,7 +13,6 @@ import { type Around, capacityRow, commonRows } from './item-kinds';
 /** On which days and when a class takes place every week, and for how much. */
 export const weeklyRule = (zone: () => string) =>
   ({
-    duplicated: () => ({ id: newId() }),
     title: ({ name, startTime }) => [name, startTime && twoDigits(startTime)].filter(Boolean).join(' - '),
     note: ({ days }) => days.flatMap(({ day, selected }) => (selected ? [capitalise(day.slice(0, 3))] : [])).join(', '),
     rows: [

@@ -246,7 +246,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       if (isIncomplete) return field.type ? 'Name is missing' : 'Type is missing';
       return keyProblem(field, form(), stored()) ?? defaultOf(field);
     },
-    duplicated: ({ name }) => ({ id: newId(), name: `${name ?? ''} - Duplicate` }),
+    duplicated: ({ name }) => ({ name: `${name ?? ''} - Duplicate` }),
     modal: () => import('./form-item-crud.modal').then((m) => m.FormItemCrudModal),
   };
 }

@@ -9,7 +9,6 @@ export const groupKind: ElementKind<FormItemGroup> = {
   note: ({ description }) => description,
   icon: ({ icon }) => icon || 'apps-outline',
   image: ({ image }) => image,
-  duplicated: () => ({ id: newId() }),
   rows: [
     { label: 'Name', key: 'name', control: 'text', placeholder: 'name' },
     { label: 'Description', key: 'description', control: 'textarea', placeholder: 'description' },
