@@ -92,6 +92,8 @@ export interface MembershipRecord {
   name: string;
   index: number;
   type: 'group' | 'subscription' | 'notifications';
+  /** Came with a list, which starts no automation. */
+  import?: boolean;
 }
 
 /** `users/{uid}/badges/badges` */

@@ -169,6 +169,40 @@ test('each event starts the rules that are meant by it, and takes back what it h
   assert.deepEqual(await names(), []);
 });
 
+test('an imported list starts nothing, and still ends what its segment ends; who is added alone or at the till is a newcomer', async () => {
+  await using business = await testBusiness();
+  const { call, documents } = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const asSam = business.connect(sam).business;
+  await documents.write([
+    set(`${segmentsPath}/old`, { name: 'From the old system' }),
+    rule('new', { triggerTypes: ['new_user'], processTemplates: [push('Free class', 60)] }),
+    rule('joined', { triggerTypes: ['segment'], segmentOperator: 'add', processTemplates: [push('Hello', 60)] }),
+    rule('left', { triggerTypes: ['segment'], segmentOperator: 'delete', processTemplates: [push('Goodbye', 60)] }),
+    rule('care', { clearerAssetIds: ['old'], processTemplates: [push('Care', 60)] }),
+  ]);
+  await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: { id: 'care' } }, sam);
+  const titles = async (uid: string) => (await steps(business, { uid })).map((step) => step.replace(/ \d\d-.*/, '')).sort();
+  assert.deepEqual(await titles(anna.uid), ['Care']);
+
+  const add = async (source: string) => {
+    const user = { email: `${source}@example.com` };
+    return (await call('stripeExpressApp/webhooks/endpoints/create_user', { user, source }, sam)).body.uid as string;
+  };
+  const listed = await add('csv');
+  await asSam.doc('users/walk-in').set({ id: 'walk-in', uid: 'walk-in', noAuth: true, import: true, source: 'import' });
+  for (const uid of [listed, 'walk-in', anna.uid]) {
+    const membership = asSam.doc(`users/${uid}/groups/old`);
+    await membership.set({ id: 'old', name: 'From the old system', import: true });
+    assert.deepEqual(await titles(uid), [], uid);
+    await membership.delete();
+    assert.deepEqual(await titles(uid), ['Goodbye'], uid);
+    await membership.set({ id: 'old', name: 'From the old system' });
+    assert.deepEqual(await titles(uid), ['Goodbye', 'Hello'], uid);
+  }
+  for (const source of ['import', 'pos']) assert.deepEqual(await titles(await add(source)), ['Free class'], source);
+});
+
 test('staff add a stored rule to a member and take it away, and the one that follows begins at the next check', async () => {
   await using business = await testBusiness();
   const { call, clock, documents } = business;

@@ -144,10 +144,15 @@ export function writesFor(documents: Reader, event: Event): Write[] {
       .filter(({ triggerFilterIds }) => !assets || !triggerFilterIds?.length || isAbout(triggerFilterIds))
       .flatMap((rule) => stepsOf(documents, rule, { uid, trigger, source, time, from, key: [source, trigger, +time, +from].join() }));
 
+  // Staff bring in the customers of years: what is meant for newcomers would reach all of them at once.
+  const isFromList = (kind === 'user' || kind === 'segment') && after?.['import'] === true;
+
   // Steps relative to a booking's time are planned again when that changes.
   const begins = kind === 'booking' ? beginning(after) : null;
   const isMoved = kind === 'booking' && begins?.getTime() !== beginning(before)?.getTime();
-  const planned = [...starts.flatMap((trigger) => start(trigger)), ...(isMoved && begins ? start('booking', begins) : [])];
+  const planned = isFromList
+    ? []
+    : [...starts.flatMap((trigger) => start(trigger)), ...(isMoved && begins ? start('booking', begins) : [])];
 
   const clears = triggers.some((trigger) => trigger.clears && starts.includes(trigger.value));
   const cleared = clears ? rules.filter(({ clearerAssetIds }) => isAbout(clearerAssetIds)).map(({ id }) => id) : [];

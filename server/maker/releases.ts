@@ -74,6 +74,11 @@ export const releases: Release[] = [
         announcementNotes:
           'When you take somebody off the staff, you read which endpoints let data in from outside, and give each a new password, delete it or keep it.',
       },
+      {
+        name: 'An imported list starts no automation',
+        announcementNotes:
+          'Customers of years no longer get what is meant for newcomers. If you want one for them, import them into a segment, and start it there with the hammer above its people.',
+      },
     ],
   },
   {

@@ -91,6 +91,7 @@ export async function addPeople(business: Business) {
       validatedEmail: false,
       passwordUnknown: !user['password'],
       source: textIn(source) ?? 'manual',
+      ...(source === 'csv' && { import: true }),
     };
   };
 

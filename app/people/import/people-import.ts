@@ -31,7 +31,7 @@ export function peopleImport() {
   };
 
   async function join(uid: string, email: string | null, { groups, given }: ImportOptions, batch = database.batch()) {
-    for (const group of groups) if (!isRole(group.id)) batch.set(`users/${uid}/groups/${group.id}`, group);
+    for (const group of groups) if (!isRole(group.id)) batch.set(`users/${uid}/groups/${group.id}`, { ...group, import: true });
     await batch.commit();
     given.push(...groups.flatMap(({ id }) => (isRole(id) ? [{ uid, role: id, email }] : [])));
   }
