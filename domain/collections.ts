@@ -2,6 +2,7 @@ import { freeTimes } from './bookables.ts';
 import type { DiscountCode } from './discounts.ts';
 import type { Data } from './documents.ts';
 import type { RouteLink } from './menu.ts';
+import { isStaff } from './roles.ts';
 import type { ListAddress, PageAddress } from './routes.ts';
 import { type SegmentRule, segmentsOf } from './visibility.ts';
 
@@ -344,15 +345,16 @@ export const kindsOf = ({ collections, items }: CollectionFeature) => [collectio
 export const addressOf = ({ route, subroute }: CollectionKind, id: string) => `${subroute ?? route}/${id}`;
 
 /**
- * A record with the rule that people meet: without an "Only Show Segment" of its own it is for those whom its collection is for. `find` gives
- * a collection by its id.
+ * A record with the rule that somebody in these groups meets: without an "Only Show Segment" of its own it is for those whom its collection
+ * is for. Staff see what is in their collections. `find` gives a collection by its id.
  */
 export function asInCollection<T extends SegmentRule>(
   { belongsTo }: CollectionFeature,
   record: T,
+  groups: readonly string[],
   find: (id: string) => SegmentRule | null | undefined,
 ): T {
-  if (record.requiredGroups?.length) return record;
+  if (record.requiredGroups?.length || isStaff(groups)) return record;
   // pages can be in a publication instead
   const { [belongsTo]: collection, publicationId } = record as Data;
   const id: unknown = collection || publicationId;

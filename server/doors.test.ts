@@ -564,7 +564,7 @@ async function opens({ call, documents }: Awaited<ReturnType<typeof openStudio>>
 test('who gets what is kept for a segment', async () => {
   await using business = await openStudio();
   const { change, documents } = business;
-  const [other, self] = [await business.member(), await business.member()];
+  const [other, self, staff] = [await business.member(), await business.member(), await business.member('staff')];
   const kinds = Object.values(features).map(({ collections }) => collections.path);
   const segments = ['gold', 'pressers', 'runners'].map((id) => put(`${segmentsPath}/${id}`, newSegment({ name: id })));
   await documents.write([
@@ -579,7 +579,8 @@ test('who gets what is kept for a segment', async () => {
   ]);
   await change('yoga', ['inappPayment', 'optional'], ['group', 'closed']);
   for (const [what, attempt] of Object.entries(keptForGold)) {
-    assert.deepEqual([await attempt(business, other), await attempt(business, self)], [false, true], what);
+    const tried = [await attempt(business, other), await attempt(business, self), await attempt(business, staff)];
+    assert.deepEqual(tried, [false, true, true], what);
   }
 });
 

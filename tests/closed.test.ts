@@ -9,6 +9,7 @@ import { newInterval, newSequence } from '#domain/sequences';
 import { newSubscribable } from '#domain/subscriptions';
 import { put } from './business.ts';
 import { journey } from './browser.ts';
+import type { Person } from './person.ts';
 
 const { pages, sequences, products, bookables, subscribables } = features;
 
@@ -27,33 +28,33 @@ journey('who opens what is kept for a segment reads so, and guests who sign in a
     put(`${bookables.items.path}/yoga`, { ...newBookable(), name: 'Yoga', group: 'closed' }),
     put(`${subscribables.items.path}/gym`, { ...newSubscribable(), title: 'Gym', groupId: 'closed' }),
   ]);
-  const addresses = [
-    'contentdetail/lesson',
-    'contentdetail/stack?home=closed',
-    'sequences/run',
-    'products/mat',
-    'bookables/yoga',
-    'subscribables/gym',
-  ];
+  const addresses = {
+    Lesson: 'contentdetail/lesson',
+    Course: 'contentdetail/stack?home=closed',
+    Run: 'sequences/run',
+    Mat: 'products/mat',
+    Yoga: 'bookables/yoga',
+    Gym: 'subscriptions/subscribe/gym',
+  };
   const [guest, other] = [await person(), await person('member')];
-  for (const address of addresses) {
-    for (const [one, button] of [
-      [guest, 'Sign in'],
-      [other, 'Continue'],
-    ] as const) {
-      await one.open(`#/${address}`);
-      await one.isAt(`#/${address}`);
-      const shown = one.page.locator('.ion-page:not(.ion-page-hidden) app-not-shown');
-      await shown.getByText('It comes with Gold.').waitFor();
-      await shown.getByRole('button', { name: button }).waitFor();
-    }
+  const shown = ({ page }: Person, name: string) =>
+    page
+      .locator('.ion-page')
+      .filter({ has: page.getByRole('banner').getByRole('heading', { name, exact: true }) })
+      .last()
+      .locator('app-not-shown');
+  for (const [name, address] of Object.entries(addresses)) {
+    await Promise.all([guest, other].map((one) => one.open(`#/${address}`)));
+    await shown(guest, name).getByText('It comes with Gold.').waitFor();
+    await shown(guest, name).getByRole('button', { name: 'Sign in' }).waitFor();
+    await shown(other, name).getByText('It comes with Gold.').waitFor();
+    await shown(other, name).getByRole('button', { name: 'Continue' }).waitFor();
   }
 
   const anna = await business.member();
   await documents.write([put(`users/${anna.uid}/groups/gold`, {})]);
   await guest.open('#/contentdetail/lesson');
-  await guest.isAt('#/contentdetail/lesson');
-  await guest.page.locator('.ion-page:not(.ion-page-hidden) app-not-shown').getByRole('button', { name: 'Sign in' }).click();
+  await shown(guest, 'Lesson').getByRole('button', { name: 'Sign in' }).click();
   await guest.tap('Login');
   await guest.fill('Email', anna.email);
   await guest.fill('Password', anna.password);
@@ -83,4 +84,24 @@ journey('a guest who presses "Join" signs in first, and is in afterwards', async
   await guest.see('You are in!');
   await guest.isAt('#/contentdetail/open');
   assert.ok(documents.read(`users/${anna.uid}/groups/fans`));
+});
+
+journey('who is in the middle of a run goes on when it is closed to them, also after a reload', async ({ business, person }) => {
+  const { documents } = business.business;
+  const intervals = [
+    { ...newInterval('one'), name: 'Breathe', length: 600 },
+    { ...newInterval('two'), name: 'Wake up', length: 600 },
+  ];
+  await documents.write([
+    put(`${sequences.collections.path}/runs`, { name: 'Runs' }),
+    put(`${sequences.items.path}/run`, { ...newSequence(), name: 'Run', groupId: 'runs', intervals }),
+  ]);
+  const [anna, ben] = [await person('member', { at: '#/sequences/run' }), await person('member', { at: '#/sequences/run' })];
+  await anna.tap('Play');
+  await anna.see(/Run\s+\(\d\d:\d\d\)/);
+  await documents.write([{ type: 'merge', path: `${sequences.collections.path}/runs`, data: { requiredGroups: ['gold'] } }]);
+  await ben.see('This isn’t open to you');
+  await anna.see('Wake up');
+  await anna.page.reload();
+  await anna.see('Wake up');
 });

@@ -8,8 +8,8 @@ import { type Live, live } from './live';
 type Source<T> = Signal<T> & Pick<Live<T>, 'loading' | 'error'>;
 
 /**
- * Gives records the rule that members meet, which is that of their collection where they have no "Only Show Segment" of their own. Staff
- * see what is in their collections. Until `loading` is over nobody can say whom it is for. `all` does it for a list.
+ * Gives records the rule that this person meets, which is that of their collection where they have no "Only Show Segment" of their own.
+ * Until `loading` is over nobody can say whom it is for. `all` does it for a list.
  *
  *     private readonly asMet = asMet('sequences');
  *     protected readonly sequences = this.asMet.all(live(() => …));
@@ -21,7 +21,7 @@ export function asMet(feature: keyof typeof features, when = () => true) {
   const collections = live(() => (when() ? database.collection<SegmentRule & { id: string }>(kind.collections.path) : null), []);
   const loading = collections.loading;
   const find = (id: string) => collections().find((one) => one.id === id);
-  const one = <T extends SegmentRule>(record: T): T => (auth.entersControls() ? record : asInCollection(kind, record, find));
+  const one = <T extends SegmentRule>(record: T): T => asInCollection(kind, record, auth.mygroups(), find);
   const all = <T extends SegmentRule>(source: Source<readonly T[] | undefined>) =>
     Object.assign(
       computed(() => (loading() ? [] : (source() ?? []).map(one))),

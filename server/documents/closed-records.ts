@@ -8,14 +8,18 @@ import type { Changed } from './stored.ts';
 
 const groupsOf = (record: Data | null | undefined): unknown[] => [record?.['requiredGroups'] ?? []].flat();
 
-/** A record with the rule that members meet, which may be that of its collection. */
-export const asMet = <T extends SegmentRule>(documents: Pick<Documents, 'read'>, feature: CollectionFeature, record: T): T =>
-  asInCollection(feature, record, (id) => find(documents, feature.collections.path, id));
+/** A record with the rule that somebody in these groups meets, which may be that of its collection. */
+export const asMet = <T extends SegmentRule>(
+  documents: Pick<Documents, 'read'>,
+  feature: CollectionFeature,
+  record: T,
+  groups: readonly string[],
+): T => asInCollection(feature, record, groups, (id) => find(documents, feature.collections.path, id));
 
 /** Everybody sees that such a record is there, and those whom it is for what it holds. `holds` is what stands there for the others. */
 const closedReader = (feature: CollectionFeature, holds: Data): Right => {
   const isOpen = (record: Data, { read, groups }: Situation) => {
-    const asked = groupsOf(asMet({ read }, feature, record));
+    const asked = groupsOf(asMet({ read }, feature, record, groups()));
     return asked.length === 0 || asked.some((id) => isInGroup(String(id), groups()));
   };
   return {

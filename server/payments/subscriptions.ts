@@ -9,6 +9,7 @@ import { type Business, type Call, CallError, type CloudFunction } from '../busi
 import { changeCopies } from '../documents/change-copies.ts';
 import { asMet } from '../documents/closed-records.ts';
 import { find } from '../documents/find.ts';
+import { groupsOf } from '../documents/groups-of.ts';
 import { successorOf } from '../merging/successor.ts';
 import { singleFlight } from '../single-flight.ts';
 import { isPaused, type watchArrears } from './arrears.ts';
@@ -42,15 +43,14 @@ export function planFunctions(
 
   const notOffered = () => new CallError(403, 'This plan is not offered to you.');
 
-  function isOpenTo(uid: string) {
-    const groups = all(`users/${uid}/groups`).map(({ id }) => id as string);
-    return (record: Data) => !record['archived'] && isOpenToGroups(record, groups, { allIsEveryone: true });
-  }
+  const isOpenTo = (groups: readonly string[]) => (record: Data) =>
+    !record['archived'] && isOpenToGroups(record, groups, { allIsEveryone: true });
 
   /** Whether this plan is offered to this member now. */
   function checkOffer(planId: unknown, uid: string) {
-    const isOpen = isOpenTo(uid);
-    const offered = all(subscribablesPath).filter((one) => isOpen(asMet(documents, features.subscribables, one)));
+    const groups = groupsOf(documents, uid);
+    const isOpen = isOpenTo(groups);
+    const offered = all(subscribablesPath).filter((one) => isOpen(asMet(documents, features.subscribables, one, groups)));
     const plans = offered.flatMap(({ plans, stripePlanId }): Data[] => plans ?? [{ stripePlanId }]);
     if (!plans.some((plan) => plan['stripePlanId'] === planId && isOpen(plan))) throw notOffered();
   }
@@ -60,7 +60,7 @@ export function planFunctions(
     const held = recordsOf(documents, subscriptionId).map(({ subscribableId }) =>
       find(documents, subscribablesPath, successorOf(documents, subscribablesPath, subscribableId)),
     );
-    const plans = held.flatMap((subscribable): Data[] => subscribable?.['plans'] ?? []).filter(isOpenTo(uid));
+    const plans = held.flatMap((subscribable): Data[] => subscribable?.['plans'] ?? []).filter(isOpenTo(groupsOf(documents, uid)));
     const plan = plans.find(({ stripePlanId, allowUserChange }) => stripePlanId === planId && allowUserChange);
     if (!plan) throw notOffered();
     return plan;

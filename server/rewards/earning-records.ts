@@ -243,7 +243,7 @@ export function pressOn(
 ): { earns: boolean; joins: unknown; place: number } {
   const isShown = isShownTo(groups, !asGuest);
   const its = find(documents, features.pages.items.path, page);
-  const isClosed = !!its && !isShown(asMet(documents, features.pages, its));
+  const isClosed = !!its && !isShown(asMet(documents, features.pages, its, groups));
   const elements = mapsIn(its?.['ctas']);
   const named = elements.filter(({ id }) => id === element);
   const pressed = segment === undefined ? named : elements.filter(({ addToGroup }) => addToGroup === segment);
@@ -255,17 +255,17 @@ export function pressOn(
 }
 
 /** What members go through by themselves, as they meet it, by the kind of record that they then have. */
-const doneWith: Record<string, (documents: Reader, record: Data) => Data | null> = {
+const doneWith: Record<string, (documents: Reader, record: Data, groups: readonly string[]) => Data | null> = {
   forms: (documents, { formId }) => find(documents, formsPath, formId),
-  sequenceCompletions(documents, { sequenceId }) {
+  sequenceCompletions(documents, { sequenceId }, groups) {
     const sequence = find(documents, features.sequences.items.path, sequenceId);
-    return sequence && asMet(documents, features.sequences, sequence);
+    return sequence && asMet(documents, features.sequences, sequence, groups);
   },
 };
 
 /** Whether somebody in these groups can have done this by themselves: a form or a sequence may be closed to them. */
 export function isOpenFor(documents: Reader, groups: readonly string[], kindName: string, record: Data): boolean {
-  const { requiredGroups, restrictedGroups } = doneWith[kindName]?.(documents, record) ?? {};
+  const { requiredGroups, restrictedGroups } = doneWith[kindName]?.(documents, record, groups) ?? {};
   // Guests do what is for guests, and then sign up
   return isShownTo(groups)({ requiredGroups, restrictedGroups });
 }

@@ -55,7 +55,7 @@ export const takeOut = ({ write }: Pick<Guarded, 'write'>, uid: string, lines: r
   write(...lines.map(({ id }) => ({ type: 'delete' as const, path: `${cartPath(uid)}/${id}` })));
 
 const isOffered = (documents: Documents, product: SoldProduct, groups: readonly string[]) =>
-  !isOnlyShown(product) && isOpenToGroups(asMet(documents, features.products, product), groups, { allIsEveryone: true });
+  !isOnlyShown(product) && isOpenToGroups(asMet(documents, features.products, product, groups), groups, { allIsEveryone: true });
 
 /** Why these options can't be chosen, as the product is offered now; null if they can. */
 export function choiceProblemOf(documents: Pick<Documents, 'read'>, copy: SoldProduct): string | null {

@@ -31,7 +31,9 @@ export function offerOf(documents: Pick<Documents, 'read'>, bookableId: unknown,
 
 /** Whether it is for somebody in these groups. */
 export function isOpenTo(documents: Pick<Documents, 'read'>, { bookable, item }: Offer, groups: readonly string[]): boolean {
-  return [asMet(documents, features.bookables, bookable), item].every((one) => isOpenToGroups(one, groups, { allIsEveryone: true }));
+  return [asMet(documents, features.bookables, bookable, groups), item].every((one) =>
+    isOpenToGroups(one, groups, { allIsEveryone: true }),
+  );
 }
 
 export function judgeOffer({ documents, person: { groups } }: MemberSale, offer: Offer) {

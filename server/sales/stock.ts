@@ -34,7 +34,7 @@ export function seller(documents: Reader, locationId: string | null, groups: rea
   return (line: SoldLine): number | null => {
     const product = stored(documents, line);
     // whether it is sold on this device is checked by the page only
-    if (!product || !isForSale({ ...asMet(documents, features.products, product), platforms: null }, viewer)) return 0;
+    if (!product || !isForSale({ ...asMet(documents, features.products, product, groups), platforms: null }, viewer)) return 0;
     const options = optionsOf(line);
     if (stock.isShort(product, options, line.quantity)) return Math.max(0, before.available(product, options));
     stock.take(product, options, line.quantity);

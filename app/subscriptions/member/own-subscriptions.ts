@@ -62,8 +62,8 @@ export function oneSubscribable(id: string) {
     return { ...its, plans };
   });
   const name = computed(() => {
-    const its = subscribable();
-    return its && { ...its, name: its.title ?? '' };
+    const its = closed() ? found() : subscribable();
+    return its ? { ...its, name: its.title ?? '' } : null;
   });
   return { subscribable, closed, subscription: subscription.asReadonly(), leave, name, waiting: { loading, error: service.error } };
 }
