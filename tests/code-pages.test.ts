@@ -4,6 +4,7 @@ import { newContentPage } from '#domain/content';
 import * as markup from '../app/code/markup.ts';
 import { scriptSnippets } from '../app/code/script-snippets.ts';
 import { journey, type Start } from './browser.ts';
+import type { Person } from './person.ts';
 
 async function write({ business }: Start, own: Partial<CodePageRecord>) {
   const page = { ...newCodeBlock(), id: 'prices', title: 'Prices', ...own };
@@ -189,4 +190,67 @@ journey('staff make a page out of snippets, and members have it', async ({ busin
   assert.deepEqual(scripts, [{ inline: scriptSnippets[0]!.text, attributes: [{ attribute: 'preload', value: 'true' }] }]);
   const ben = await person('guest', { at: `#/pages/${page!.id}` });
   await ben.see('Come in');
+});
+
+journey('what a page of staff runs hears no password that is typed later, and people go on where they were', async (start) => {
+  const { business, person } = start;
+  const { uid, email, password } = await business.member();
+  const listen = "addEventListener('input', ({ target }) => localStorage.setItem('heard', target.value), true);";
+  await write(start, { html: '<p>Our prices</p>', scripts: [script(listen, ['preload', 'true'])] });
+  const heard = ({ page }: Person) => page.evaluate(() => localStorage.getItem('heard'));
+  const mark = ({ page }: Person) => page.evaluate(() => void Object.assign(window, { isSame: true }));
+  const isSame = ({ page }: Person) => page.evaluate(() => 'isSame' in window);
+
+  const roles = `#/controls/users/${uid}/segment`;
+  const max = await person('manager', { at: '#/controls/users' });
+  await max.see('member1@example.com');
+  await mark(max);
+  await max.open(roles);
+  await max.see('Admin');
+  assert.equal(await isSame(max), true, 'nothing has run yet');
+  await max.open('#/pages/prices');
+  await max.see('Our prices');
+  await max.open(roles);
+  await max.page.waitForFunction(() => !('isSame' in window));
+  await max.tap('Admin');
+  await max.tap('Staff');
+  await max.fill('Password', 'secret');
+  await max.tap('Continue');
+  await max.page.getByRole('switch', { name: 'Staff', exact: true, checked: true }).waitFor();
+  assert.equal(await heard(max), null);
+  await max.page.goBack();
+  await max.see('Our prices');
+  await mark(max);
+  await max.page.goForward();
+  await max.page.waitForFunction(() => !('isSame' in window));
+  await max.see('Admin');
+  await max.isAt(roles);
+
+  // Pages that would otherwise stay beneath go, too
+  await max.open('#/pages/prices');
+  await max.see('Our prices');
+  await max.open('#/products/manager/add');
+  await max.fill('Name', 'Strap');
+  await max.open(roles);
+  await max.see('Not saved yet');
+  await max.tap('Stay');
+  await max.isAt('#/products/manager/add');
+  assert.equal(await (await max.field('Name')).inputValue(), 'Strap');
+  await max.open(roles);
+  await max.tap('Save');
+  await max.see('Admin');
+  assert.equal(business.documents.query({ collection: 'products', where: [], order: [] }).length, 1);
+
+  const guest = await person('guest', { at: '#/pages/prices' });
+  await guest.see('Our prices');
+  await mark(guest);
+  await guest.open('#/checkout?x=1');
+  await guest.page.waitForFunction(() => !('isSame' in window));
+  await guest.isAt('#/sign');
+  await guest.tap('Login');
+  await guest.fill('Email', email);
+  await guest.fill('Password', password);
+  await guest.page.keyboard.press('Enter');
+  await guest.isAt('#/checkout?x=1');
+  assert.equal(await heard(guest), null);
 });

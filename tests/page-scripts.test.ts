@@ -78,3 +78,38 @@ test('scripts of pages run in their order and leave with their page', async () =
     await browser.close();
   }
 });
+
+test('markup that can run something counts as a script, and all else doesn’t', async () => {
+  const browser = await startBrowser();
+  try {
+    const page = await browser.newPage();
+    await page.route('https://studio.example/**', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
+    const source = stripTypeScriptTypes(await readFile(join(import.meta.dirname, '../app/core/staff-scripts.ts'), 'utf8'));
+    const acts = async (markup: string) => {
+      await page.goto('https://studio.example/');
+      await page.addScriptTag({ type: 'module', content: `${source}; Object.assign(window, { markupShown, haveScriptsRun })` });
+      return page.evaluate((markup) => {
+        const its = window as unknown as typeof import('../app/core/staff-scripts.ts');
+        its.markupShown(markup);
+        return its.haveScriptsRun();
+      }, markup);
+    };
+    for (const markup of [
+      '<img src="x" onerror = "spy()">',
+      '<a href="java\nscript:spy()">Prices</a>',
+      '<a href="&#106;avascript:spy()">Prices</a>',
+      '<iframe srcdoc="<p>"></iframe>',
+      '<iframe src="/#/pages/spy"></iframe>',
+      '<object data="//studio.example/files/spy"></object>',
+    ])
+      assert.equal(await acts(markup), true, markup);
+    for (const markup of [
+      '<h2>Salt &amp; water</h2><p>Season = summer. Read the description.</p>',
+      '<iframe src="https://films.example/embed/1" allowfullscreen></iframe>',
+      '<script>spy()</script>',
+    ])
+      assert.equal(await acts(markup), false, markup);
+  } finally {
+    await browser.close();
+  }
+});

@@ -33,6 +33,9 @@ interface HomeRouteResult {
 /** Says of the way to "/home" that the person's own start page is closed to them. */
 export const refused = 'refused';
 
+/** Where `signupRoute` lasts through a reload that the app makes by itself. */
+const afterSignIn = 'afterSignIn';
+
 /** Who is using the app. Everything that depends on the person derives from here. */
 @Injectable({ providedIn: 'root' })
 export class AuthService {
@@ -86,7 +89,7 @@ export class AuthService {
   readonly emulator = inPreviewFrame;
 
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
-  readonly signupRoute = signal<string | null>(null);
+  readonly signupRoute = signal<string | null>(sessionStorage.getItem(afterSignIn));
   /** Forms that a guest has filled in, until they sign up (`uid`) and the backend has them. */
   readonly unauthFormSubmissions = storedList(ownedStore('guests-forms', (ids) => this.tooLarge.set(ids)));
   private readonly tooLarge = signal<readonly string[]>([]);
@@ -100,6 +103,7 @@ export class AuthService {
   readonly unauthSequenceCompletions = storedList(ownedStore('finished-runs'));
 
   constructor() {
+    sessionStorage.removeItem(afterSignIn);
     const waits = () => [this.unauthFormSubmissions(), this.unauthSequenceCompletions()].some((held) => !held.every(hasOwner));
     this.unsaved.add({ host: undefined, changed: waits });
     this.accounts.follow((account) => {
@@ -290,6 +294,14 @@ export class AuthService {
     } catch (error) {
       console.error(error);
     }
+  }
+
+  /** Reloads the app for the same person, who goes on where they are. */
+  loadAgain(): void {
+    const route = this.signupRoute();
+    if (route) sessionStorage.setItem(afterSignIn, route);
+    this.unsaved.drop();
+    location.reload();
   }
 
   /** Reloads the app, so that no data stays in memory for the next person. */

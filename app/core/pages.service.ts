@@ -14,6 +14,7 @@ import { AuthService } from './auth.service';
 import { CodePages } from './code-pages';
 import { linkOpener } from './open-link';
 import { PageScripts } from './page-scripts';
+import { scriptsRun } from './staff-scripts';
 import { ThemeService } from './theme.service';
 
 declare global {
@@ -81,10 +82,12 @@ export class PagesService {
    * and hands itself to `removeScripts` when it goes.
    */
   async defineScriptsHandler(scripts: readonly CodeScript[], page: object = this): Promise<void> {
+    if (scripts.length) scriptsRun();
     await this.scripts.run(scripts, page);
   }
 
   async defineScripts(scripts: readonly CodeScript[], page: object = this): Promise<void> {
+    if (scripts.length) scriptsRun();
     await this.scripts.inject(scripts, page);
   }
 

@@ -1,5 +1,6 @@
 import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
+import { markupShown } from './staff-scripts';
 
 /**
  * Shows staff's markup unchecked. Never use it for anything that members or others could have written: that is what `| clean` is for.
@@ -10,6 +11,7 @@ export class SanitizePipe implements PipeTransform {
   private readonly sanitizer = inject(DomSanitizer);
 
   transform(html: string | null | undefined, _run?: unknown): SafeHtml {
+    markupShown(html ?? '');
     return this.sanitizer.bypassSecurityTrustHtml(html ?? '');
   }
 }

@@ -96,6 +96,16 @@ export class UnsavedWork {
     return may;
   }
 
+  /** Before the app is loaded anew, with which all pages go. What is being stored has a moment for it. */
+  async mayReload(): Promise<boolean> {
+    const isStoring = () => this.changed().some(({ isUnderWay }) => isUnderWay?.());
+    for (const end = Date.now() + 5000; isStoring() && Date.now() < end;) await new Promise((resolve) => setTimeout(resolve, 50));
+    const lost = () => this.changed().filter(({ host }) => host);
+    const may = !lost().length || (await this.decide(lost));
+    if (!may) this.order.restore();
+    return may;
+  }
+
   private async decide(lost: () => Work[]): Promise<boolean> {
     const answer = await this.ask(lost());
     if (answer === 'stay') return false;
