@@ -112,6 +112,23 @@ async function signUp(person: Person, email: string, brings?: RegExp) {
 
 const photo = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
 
+journey('where the device has no room left, a half-filled form is still there when its member comes back', async ({ business, person }) => {
+  await publish(business, 'health', { items: [field('Injuries', 'text_area')] });
+  const anna = await person('member', { at: '#/forms' });
+  await anna.page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('No room', 'QuotaExceededError');
+    };
+  });
+  await anna.tap('health');
+  await anna.fill('Injuries', 'Left knee');
+  await anna.open('#/profile');
+  await anna.see('Phone');
+  await anna.open('#/forms/health');
+  await anna.shows('Injuries', 'Left knee');
+  await anna.see('Your answers from before are still here.');
+});
+
 journey("a guest's form waits for the account, with its picture, and reaches nobody else", async ({ business, person }) => {
   await publish(business, 'trial', { items: [field('Photo', 'image', { required: true }), field('Injuries', 'input_text')] });
   const anna = await person('guest', { at: '#/forms/trial' });

@@ -142,6 +142,26 @@ journey('who signs in in one tab is let in in the others', async ({ business, pe
   await second.seeNoMore('Forgotten Password?');
 });
 
+journey('the next guest on a shared tablet finds nothing of who was about to sign up', async ({ person }) => {
+  const guest = await person('guest', { at: '#/products' });
+  const typed = { Email: 'anna@example.com', 'First Name': 'Anna', 'Phone Number': '0400 111 222', 'Password *': 'secret' };
+  const shows = async (expected: Record<string, string>) => {
+    await guest.tap('Signup');
+    for (const [label, text] of Object.entries(expected)) await guest.shows(label, text);
+  };
+  await guest.open('#/sign');
+  await guest.tap('Signup');
+  for (const [label, text] of Object.entries(typed)) await guest.fill(label, text);
+  await guest.tap('Close');
+  await guest.seeNoMore('Confirm Password');
+  await shows({ ...typed, 'Password *': '' });
+  await guest.tap('Close');
+  await guest.open('#/products');
+  await guest.isAt('#/products');
+  await guest.open('#/sign');
+  await shows(Object.fromEntries(Object.keys(typed).map((label) => [label, ''])));
+});
+
 journey('a forgotten password is replaced by the link in the mail', async ({ business, person }) => {
   const { email, password } = await business.member();
   const member = await person('guest', { at: '#/products' });
@@ -153,6 +173,7 @@ journey('a forgotten password is replaced by the link in the mail', async ({ bus
   await member.page.goForward();
 
   await member.tap('Login');
+  await member.fill('Email', email);
   await member.page.getByText('Forgotten Password?').dblclick();
   await member.see('Password Reset Sent');
   assert.equal(business.db.prepare('SELECT * FROM outbox').all().length, 1);

@@ -1,5 +1,5 @@
 import { Injectable, Injector, computed, effect, inject, signal, untracked } from '@angular/core';
-import { Router } from '@angular/router';
+import { NavigationEnd, Router } from '@angular/router';
 import type { AlertOptions } from '@ionic/angular';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { firstValueFrom } from 'rxjs';
@@ -23,10 +23,11 @@ const recordPatience = 15_000;
 const failsafeDelay = 30_000;
 const readingTime = 6000;
 
+const checks = Object.keys(signupMessages) as SignupCheck[];
 const report = (error: unknown) => console.error(error);
 const tooLate = new Error('The new account has no record yet.');
 
-/** How people get in. What they have typed outlives the forms and the page. */
+/** How people get in. What they have typed outlives the forms, until they open another page: the next guest may be somebody else. */
 @Injectable({ providedIn: 'root' })
 export class SignService {
   private readonly accounts = inject(ACCOUNTS);
@@ -61,7 +62,7 @@ export class SignService {
     confirmPassword: this.confirmPassword(),
   }));
   /** The checks that haven't been passed yet. */
-  private readonly failed = signal(new Set(Object.keys(signupMessages) as SignupCheck[]));
+  private readonly failed = signal(new Set(checks));
   readonly errorLine = computed(() => signupErrorLine(this.failed(), this.typed()));
   private readonly entering = signal(false);
   readonly disableSignup = computed(() => this.entering() || this.failed().size > 0);
@@ -82,6 +83,9 @@ export class SignService {
     const isGuest = !this.auth.uid();
     effect(() => {
       if (isGuest && this.auth.uid()) void untracked(() => this.signedInElsewhere());
+    });
+    this.router.events.subscribe((event) => {
+      if (event instanceof NavigationEnd && !this.auth.uid() && !this.auth.isSigningIn()) this.forgetTyped();
     });
   }
 
@@ -247,7 +251,13 @@ export class SignService {
     await this.overlays.ask({ ...text, buttons: ['Ok'] });
   }
 
-  private forgetPasswords(): void {
+  private forgetTyped(): void {
+    for (const field of [this.email, this.firstName, this.lastName, this.phoneNumber]) field.set('');
+    this.forgetPasswords();
+    this.failed.set(new Set(checks));
+  }
+
+  forgetPasswords(): void {
     this.password.set('');
     this.confirmPassword.set('');
     this.checkError('password');

@@ -10,7 +10,7 @@ import { SignService } from '../sign.service';
   template: `
     <header>
       <h1>{{ heading() }}</h1>
-      <ion-button fill="clear" shape="round" aria-label="Close" (click)="sign.mode.set('sign')">
+      <ion-button fill="clear" shape="round" aria-label="Close" (click)="sign.forgetPasswords(); sign.mode.set('sign')">
         <ion-icon slot="icon-only" name="close" aria-hidden="true" />
       </ion-button>
     </header>

@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, DestroyRef, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
@@ -32,4 +32,8 @@ import { SignupFormComponent } from './signup-form.component';
 export class SignSheetComponent {
   readonly form = input.required<'signin' | 'signup'>();
   protected readonly sign = inject(SignService);
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.sign.forgetPasswords());
+  }
 }
