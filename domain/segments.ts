@@ -65,6 +65,13 @@ export function isJoinable(
 
 /** The roles stand beside the segments, in a collection of their own. */
 export const team = 'team';
+
+/** Those in none of these collections: an import makes such, and a deleted collection leaves some. */
+export const looseSegments = <T extends Pick<SegmentRecord, 'collection'>>(
+  segments: readonly T[],
+  collections: readonly { id: string | null }[],
+) => segments.filter(({ collection }) => collection !== team && !collections.some(({ id }) => id === collection));
+
 const segmentOf = (role: Role) => newSegment({ id: role, name: role, collection: team, publiclyVisible: false });
 export const roleSegments = roleIds.map(segmentOf);
 /** `users/{uid}/groups/{role}` */

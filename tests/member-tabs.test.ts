@@ -25,6 +25,8 @@ journey('a manager puts a member into a segment and among the staff, who can loo
     [`${features.segments.collections.path}/level`]: { id: 'level', name: 'level' },
     [`${segmentsPath}/early`]: newSegment({ id: 'early', name: 'early birds', collection: 'level' }),
     [`${segmentsPath}/full`]: newSegment({ id: 'full', name: 'full house', collection: 'level' }),
+    [`${segmentsPath}/list`]: newSegment({ id: 'list', name: 'old system' }),
+    [`${segmentsPath}/lost`]: newSegment({ id: 'lost', name: 'lost', collection: 'deleted' }),
   }));
   documents.guard('users/{uid}/groups/full', () => refuse('Nobody else fits in.'));
   const groups = (): Record<string, Data> =>
@@ -44,6 +46,10 @@ journey('a manager puts a member into a segment and among the staff, who can loo
   await max.expectProblem(/Nobody else fits in/);
   assert.equal(await max.page.getByRole('switch', { name: 'Full House' }).isChecked(), false);
   await toggle(max, 'Early Birds', 'early');
+  await max.tap('Others');
+  await max.see('Lost');
+  await toggle(max, 'Old System', 'list');
+  await toggle(max, 'Old System', 'list');
   await max.tap('Admin');
   const role = (person: Person) => person.page.getByRole('switch', { name: 'Staff', exact: true });
   await max.tap('Staff');

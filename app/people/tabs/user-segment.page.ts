@@ -5,7 +5,7 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { byIndex, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { isRole, isStaff } from '#domain/roles';
-import { type SegmentCollectionRecord, type SegmentRecord, roleSegments, segmentsPath, team } from '#domain/segments';
+import { type SegmentCollectionRecord, type SegmentRecord, looseSegments, roleSegments, segmentsPath, team } from '#domain/segments';
 import type { MembershipRecord } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
@@ -20,6 +20,9 @@ import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { memberOfPage } from '../member-of-page';
 import { UserTabComponent } from '../user-tab.component';
+
+/** The tab of segments without a collection. */
+const others = 'others';
 
 /** What a member belongs to: segments, the staff, and those who hear of what is new at a location. */
 @Component({
@@ -89,17 +92,21 @@ export class UserSegmentPage {
     error: () => this.reads.map(({ error }) => error()).find(Boolean),
   };
 
+  private readonly loose = computed(() => looseSegments(this.availableGroups(), this.collections()));
   protected readonly groupCollections = computed(() => [
     ...this.collections().map(({ id, name }) => ({ value: id!, label: asTitle(name) })),
+    ...(this.loose().length ? [{ value: others, label: 'Others' }] : []),
     { value: team, label: 'Admin' },
   ]);
   protected readonly focusCollection = linkedSignal<string, string | undefined>({
-    source: () => this.collections().map(({ id }) => id)[0] ?? team,
+    source: () => this.groupCollections()[0]!.value,
     computation: (first) => first,
   });
-  protected readonly relevantGroups = computed(() =>
-    [...roleSegments, ...this.availableGroups()].filter(({ collection }) => collection === this.focusCollection()).toSorted(byIndex),
-  );
+  protected readonly relevantGroups = computed(() => {
+    const focus = this.focusCollection();
+    const all = [...roleSegments, ...this.availableGroups()];
+    return (focus === others ? this.loose() : all.filter(({ collection }) => collection === focus)).toSorted(byIndex);
+  });
 
   protected readonly isRole = isRole;
   protected readonly grantsRoles = computed(() => this.auth.manager() || this.auth.director());

@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
 import { features } from '#domain/collections';
-import { type SegmentCollectionRecord, type SegmentRecord, segmentsPath } from '#domain/segments';
+import { type SegmentCollectionRecord, type SegmentRecord, looseSegments, segmentsPath } from '#domain/segments';
 import { asTitle } from '#domain/users';
 import { live } from '../../core/live';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -26,7 +26,7 @@ import { DATABASE } from '../../platform/hosts';
         <h2 class="section">{{ asTitle(collection.name) || 'Unnamed' }}</h2>
         @if (collection.collectionGroup.length) {
           <ion-list>
-            @if (collection.collectionGroup.length > 1) {
+            @if (collection.id && collection.collectionGroup.length > 1) {
               <app-list-row opens heading="View All" (press)="open('user-group-collection-manager', collection.id)" />
             }
             @for (segment of collection.collectionGroup; track segment.id) {
@@ -62,7 +62,11 @@ export class SegmentViewerPage {
   protected readonly collections = computed(() => {
     if (this.waiting.loading()) return [];
     const segmentsOf = (id: string | null) => this.segments().filter(({ collection }) => collection === id);
-    return this.stored().map((collection) => ({ ...collection, collectionGroup: segmentsOf(collection.id) }));
+    const loose = looseSegments(this.segments(), this.stored());
+    return [
+      ...this.stored().map(({ id, name }) => ({ id, name, collectionGroup: segmentsOf(id) })),
+      ...(loose.length ? [{ id: null, name: 'Others', collectionGroup: loose }] : []),
+    ];
   });
 
   protected readonly open = (page: string, id: string | null) => this.router.navigateByUrl(`/${page}/members/${id}`);
