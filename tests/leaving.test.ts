@@ -3,6 +3,7 @@ import { checkoutSettingsPath } from '#domain/checkout';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { newForm } from '#domain/forms/form';
+import { locationsPath } from '#domain/locations';
 import { newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { newsPath } from '#domain/notifications';
 import { newProduct } from '#domain/products';
@@ -114,6 +115,45 @@ journey(
     await sam.tap('Cancel');
     await sam.see('On Friday at eight');
     assert.equal(messages().length, 1);
+  },
+);
+
+journey(
+  'a new class begins at the location of its staff, which nobody has typed, and what is typed outlives a reload',
+  async ({ business, person }) => {
+    const at = '#/bookables/manager/add';
+    const sam = await person('staff', { at, width: 1280 });
+    // Where the business is comes a moment after the page
+    await sam.page.routeWebSocket(/documents/, (socket) => {
+      socket.connectToServer().onMessage((message) => {
+        setTimeout(() => socket.send(message), String(message).includes('openingHours') ? 1000 : 0);
+      });
+    });
+    const open = async () => {
+      await sam.page.reload();
+      await sam.see('Description');
+      await sam.page.waitForTimeout(1500);
+    };
+    await open();
+    await sam.open('#/products/manager');
+    await sam.see('Product Collection');
+    await sam.open(at);
+    await sam.fill('Name', 'Yoga');
+    await sam.keeps('typed', 'Yoga');
+    await open();
+    await sam.shows('Name', 'Yoga');
+    await sam.open('#/products/manager');
+    await answer(sam, 'Leave');
+    await sam.see('Product Collection');
+    await sam.open(at);
+    await sam.shows('Name', '');
+    await sam.fill('Name', 'Pilates');
+    await sam.tap('Type');
+    await sam.tap('Calendar');
+    await sam.tap('Add');
+    await sam.see('Added bookable');
+    const [pilates] = all(business, 'bookables/bookables/bookables');
+    assert.deepEqual([pilates!['name'], pilates!['availableAt']], ['Pilates', all(business, locationsPath)[0]!['id']]);
   },
 );
 

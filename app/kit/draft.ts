@@ -13,7 +13,7 @@ import { UiFeedbackService } from '../core/ui-feedback.service';
 import { type Unsaved, askBeforeLeaving } from '../core/unsaved';
 import type { Batch, Database } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
-import { arrive, complete, edits } from './edits';
+import { arrive, complete, edits, filled } from './edits';
 
 export interface DraftOptions<T extends Data> {
   /** The collection that holds the record; a function where an input tells whose it is. Null until that is known. */
@@ -22,7 +22,10 @@ export interface DraftOptions<T extends Data> {
   database?: Database;
   /** The record's id; null or "add" for a new one. */
   id: () => string | null | undefined;
-  /** A new record. It also tells which fields there are: those that a stored one lacks are empty. */
+  /**
+   * A new record. What isn't known yet is empty, and joins it once the signals that this reads have it. It also tells which fields
+   * there are: those that a stored one lacks are empty.
+   */
   fresh: () => T;
   /** What the change log calls this kind of record. Without it nothing is logged, as of what members keep. */
   changeType?: string;
@@ -106,6 +109,11 @@ export interface KeptDraft<T extends Data> extends Draft<T> {
 
 const adding = (id: string) => `adding ${id}`;
 
+interface Begun<T> {
+  work: object;
+  fresh: T;
+}
+
 /** A draft of whatever record, for what doesn't look into it. */
 export type AnyDraft = Omit<Draft, 'record'>;
 
@@ -137,11 +145,20 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     const own = names ? (Object.fromEntries(names.map((name) => [name, arrived[name]])) as T) : arrived;
     return options.elementIds ? withElementIds(own) : own;
   });
-  /** The defaults, computed once for each record. */
-  const fresh = computed(() => (work(), untracked(options.fresh)));
+  /** What the record begins with. Some of it comes late, as the location of whoever has just opened the app; what is there stays. */
+  const fresh = linkedSignal<Begun<T>, T>({
+    source: () => ({ work: work(), fresh: options.fresh() }),
+    computation: (now, before) => (before?.source.work === now.work ? filled(before.value, now.fresh) : now.fresh),
+  }).asReadonly();
   /** The id under which this person has tried to add the record. Each further try has it, too, so that it can't be added twice. */
   const triedAs = linkedSignal<object, string | null>({ source: work, computation: () => null });
-  const record = linkedSignal(() => copy(fresh()));
+  const record = linkedSignal<Begun<T>, T>({
+    source: () => ({ work: work(), fresh: fresh() }),
+    computation(now, before) {
+      if (before?.source.work !== now.work) return copy(now.fresh);
+      return untracked(stored) ? before.value : (threeWayMerge(before.source.fresh, before.value, copy(now.fresh), weekLists) as T);
+    },
+  });
   /** The stored record, as far as this page knows. */
   const stored = linkedSignal<object, T | null>({ source: work, computation: () => null });
   /** What the working copy was made from. */

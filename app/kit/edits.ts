@@ -23,6 +23,13 @@ export function complete<T extends Data>(stored: Data, fresh: T): T {
   return filled as T;
 }
 
+/** The same record, with what has come meanwhile in fields that were empty. */
+export function filled<T extends Data>(record: T, now: T): T {
+  const isEmpty = (value: unknown) => value == null || (Array.isArray(value) && !value.length);
+  const late = Object.entries(now).filter(([key, value]) => isEmpty(record[key]) && !isEmpty(value));
+  return late.length ? { ...record, ...Object.fromEntries(late) } : record;
+}
+
 /** A working copy, what it was made from, and what was last sent to be stored, as long as it hasn't come back. */
 interface Work<T> {
   read: T;

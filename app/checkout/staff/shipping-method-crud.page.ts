@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, untracked } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
 import { countryList } from '#domain/countries';
 import { type ShippingMethodRecord, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
@@ -129,14 +129,4 @@ export class ShippingMethodCrud {
     changeType: 'shippingMethods',
   });
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));
-
-  constructor() {
-    // Whoever opens this page first is here before the locations are
-    const late = computed(() => this.draft.state() === 'new' && !this.locations.loading());
-    effect(() => {
-      if (!late()) return;
-      const availableAt = untracked(this.locations.locationsStrings);
-      this.draft.record.update((method) => (method.availableAt.length ? method : { ...method, availableAt }));
-    });
-  }
 }

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
+import { Component, inject, input, signal, viewChild } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
 import { addressOf, features } from '#domain/collections';
 import { type SubscribablePlan, type SubscribableRecord, newSubscribable, planOf } from '#domain/subscriptions';
@@ -196,16 +196,6 @@ export class SubscribableCrud {
       return message ? { kind: 'name', message } : null;
     });
   });
-
-  constructor() {
-    // Whoever opens this page first is here before the locations are
-    const late = computed(() => this.draft.state() === 'new' && this.auth.knownLocation() !== null);
-    effect(() => {
-      if (!late()) return;
-      const here = untracked(this.auth.knownLocation);
-      this.draft.record.update((subscribable) => ({ ...subscribable, availableAt: subscribable.availableAt ?? here }));
-    });
-  }
 
   protected readonly canBePaid = async () => {
     if (this.isStored() || this.payments.stripeKeyAvailable()) return true;

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, linkedSignal, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { applyEach, form, readonly, validate } from '@angular/forms/signals';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -241,16 +241,6 @@ export class BookablesCrud {
       return isMissing ? { kind: 'items', message: 'A class needs a day: add a recurring' } : null;
     });
   });
-
-  constructor() {
-    // Whoever opens this page first is here before the locations are
-    const late = computed(() => this.draft.state() === 'new' && this.auth.knownLocation() !== null);
-    effect(() => {
-      if (!late()) return;
-      const availableAt = untracked(this.auth.knownLocation);
-      this.draft.record.update((bookable) => (bookable.availableAt ? bookable : { ...bookable, availableAt }));
-    });
-  }
 
   private forceComputeBookings() {
     const [id, { type }] = [this.draft.id(), this.draft.record()];
