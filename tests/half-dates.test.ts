@@ -53,3 +53,29 @@ journey(
     assert.deepEqual([stored().name, stored().expiryDate], ['Hello', expiryDate]);
   },
 );
+
+journey('“Done” in a sheet doesn’t pass over a time that is half typed', async ({ person }) => {
+  const sam = await person('staff', { at: '#/bookables/manager/add', width: 1280 });
+  await sam.tap('Type');
+  await sam.tap('Calendar');
+  await sam.fill('Name', 'Hair');
+  await sam.tap('Settings');
+  await sam.tap('Unavailabilities');
+  await sam.tap('Add Unavailability');
+  await sam.fill('Name', 'Lunch');
+  await sam.tap('Day');
+  await sam.tap('monday');
+  await sam.fill('Starts At', '12:00');
+  await sam.tap('Add');
+  await sam.tap('Lunch');
+  await begin(sam, 'Starts At', '');
+  await sam.page.keyboard.press('Backspace');
+  await sam.tap('Done');
+  await sam.see('Not saved yet');
+  await sam.tap('Stay');
+  await sam.see('Starts At isn’t complete');
+  await sam.tap('Done');
+  await sam.tap('Leave');
+  await sam.seeNoMore('Starts At');
+  await sam.see('monday 12:00, 60 mins');
+});
