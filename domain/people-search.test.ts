@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type PersonSought, searchTexts, whoIs } from './people-search.ts';
+import { type PersonSought, haveSameName, searchTexts, whoIs } from './people-search.ts';
 import { queryRules } from './queries.ts';
 
 const isFound = (person: Parameters<typeof searchTexts>[0], sought: PersonSought) =>
@@ -44,4 +44,19 @@ test('people are found by their number however it is written', () => {
   }
   assert.ok(isFound({ phone: '61412345678' }, { phone: '+61 412 345 678' }));
   assert.ok(!isFound({ phone: '+49 412 345 678' }, { phone: '+61 412 345 678' }), 'in another country');
+});
+
+test('a garbled name is known by what is left of it', () => {
+  const lost = (name: string, encoding: string) => ({ firstName: new TextDecoder().decode(Buffer.from(name, encoding as BufferEncoding)) });
+  const [lea, yamada] = [lost('l\u00e9a m\u00fcller', 'latin1'), lost('8e52936391be9859', 'hex')];
+  const cases: [typeof lea, string, boolean][] = [
+    [lea, 'Léa Müller', true],
+    [lea, 'Lisa Müller', false],
+    [lea, 'Léa', false],
+    [lea, 'Jörg Müller', false],
+    [yamada, '山田太郎', true],
+    [yamada, 'Anna Bell', false],
+  ];
+  for (const [known, firstName, fits] of cases) assert.equal(haveSameName(known, { firstName }), fits, firstName);
+  assert.ok(!haveSameName({ firstName: 'léa' }, { firstName: 'l\ufffda' }), 'a list never garbles a name');
 });

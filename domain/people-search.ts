@@ -2,7 +2,7 @@
 
 import { countryCodeList } from './countries.ts';
 import type { Condition } from './documents.ts';
-import type { Named, UserRecord } from './user-records.ts';
+import { type Named, type UserRecord, fullName } from './user-records.ts';
 import { storedName } from './users.ts';
 
 /** What somebody has typed to find a member. */
@@ -11,10 +11,24 @@ export type PersonSought = Partial<Record<'firstName' | 'lastName' | 'phone' | '
 /** Letters that are no plain letter with an accent, as keyboards without them write them. */
 const plain: Record<string, string> = { ß: 'ss', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', æ: 'ae', œ: 'oe', ı: 'i' };
 
-/** Whether both are called the same, as far as both have a name. */
-export function haveSameName(one: Partial<Named>, other: Partial<Named>): boolean {
-  const [its, others] = [one, other].map(({ firstName, lastName }) => plainName([firstName, lastName].filter(Boolean).join(' ')));
-  return !its || !others || its === others;
+/** Has come from a list that was read wrongly: "L�a". */
+export const isGarbled = (name: string | null | undefined): boolean => !!name?.includes('\ufffd');
+
+/** Whether both are called the same, as far as both have a name. Of a garbled one, what is left has to fit. */
+export function haveSameName(known: Partial<Named>, told: Partial<Named>): boolean {
+  const [its, others] = [known, told].map((person) => plainName(fullName(person))) as [string, string];
+  return !its || !others || its === others || (isGarbled(its) && isLeftOf(its, others));
+}
+
+function isLeftOf(garbled: string, name: string): boolean {
+  const letters = [...name];
+  // A lost letter may have left a wrong one behind it, or taken the next one with it
+  const parts = garbled.match(/\ufffd.?|./gu)!;
+  const ends = parts.reduce<Set<number>>(
+    (places, part) => new Set([...places].flatMap((at) => (isGarbled(part) ? [at + 1, at + 2] : letters[at] === part ? [at + 1] : []))),
+    new Set([0]),
+  );
+  return ends.has(letters.length);
 }
 
 /** Without accents, and without the vowel signs that Hebrew and Arabic may leave out. Those of Indian names are letters like others. */

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { newSegment, segmentsPath } from '#domain/segments';
 import { journey } from './browser.ts';
 import type { OpenBusiness } from './person.ts';
@@ -105,6 +106,81 @@ journey('staff bring in the list of their last system, twice', async ({ business
   await marks(known, known, known, known, known, 'Empty', known, known, known, known, 'Failed');
   assert.equal(people(business).length, before + 6);
   assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
+});
+
+journey('a list from a spreadsheet mends the names that an earlier one had garbled, and no others', async ({ business, person }) => {
+  const { accounts, documents } = business.business;
+  const came = (id: string, own: object) => ({
+    id,
+    uid: id,
+    noAuth: true,
+    import: true,
+    source: 'import',
+    email: null,
+    phone: null,
+    ...own,
+  });
+  const known: Record<string, object> = {
+    lea: { firstName: 'l\ufffda', lastName: 'm\ufffdller', phone: '+41791234567' },
+    zoe: { firstName: 'zo\ufffd', lastName: 'bell', phone: '+41791234568' },
+    // Nobody can say which of them is meant
+    jorg: { firstName: 'j\ufffdrg', phone: '+41791234569' },
+    jurg: { firstName: 'j\ufffdrg', phone: '+41791234569' },
+  };
+  await documents.write([
+    ...Object.entries(known).map(([id, own]) => ({ type: 'set', path: `users/${id}`, data: came(id, own) }) as const),
+  ]);
+  const { uid } = await business.member();
+  await documents.write([{ type: 'merge', path: `users/${uid}`, data: { firstName: 'ann\ufffd', lastName: 'own' } }]);
+  const lines = [
+    'Vorname;Nachname;Mail;Telefon',
+    'Léa;Müller;;+41791234567',
+    'Zoë;Bell;zoe@example.com;+41791234568',
+    'Jörg;;;+41791234569',
+    'Anné;Other;member1@example.com;',
+  ];
+
+  const sam = await person('staff', { at: '#/controls/users/import', width: 1280 });
+  await documents.settled();
+  const hello = newProcessTemplate({ type: 'push', title: 'Free class', minsFromTrigger: 60 });
+  const rule = newAutoprocessor({ triggerTypes: ['new_user', 'segment'], segmentOperator: 'add', processTemplates: [hello] });
+  await documents.write([{ type: 'set', path: `${autoprocessorsPath}/new`, data: rule }]);
+  const choose = async (buffer: Buffer) => {
+    const chooser = sam.page.waitForEvent('filechooser');
+    await sam.tap('Select CSV');
+    await (await chooser).setFiles({ name: 'people.csv', mimeType: 'text/csv', buffer });
+  };
+  await sam.tap('Multiple');
+  await choose(Buffer.from('name\nL\ufffda M\ufffdller'));
+  await sam.see('as in “L\ufffda M\ufffdller”');
+  await sam.tap('OK');
+  await choose(Buffer.from(lines.join('\r\n'), 'latin1'));
+  await sam.see('The e-mail addresses are needed.');
+  for (const [heading, key] of [
+    ['Vorname', 'First Name'],
+    ['Nachname', 'Last Name'],
+    ['Mail', 'Email'],
+    ['Telefon', 'Phone'],
+  ] as const) {
+    await sam.tap(heading.toUpperCase());
+    await sam.tap(key);
+  }
+  await sam.tap('Options');
+  await sam.fill('New Group All', 'Old list');
+  await sam.tap('Import');
+  await sam.see('Import Complete');
+
+  const names = (id: string) => ['firstName', 'lastName'].map((field) => documents.read(`users/${id}`)![field]);
+  assert.deepEqual(['lea', 'zoe', 'jorg', 'jurg', uid].map(names), [
+    ['léa', 'müller'],
+    ['zoë', 'bell'],
+    ['j\ufffdrg', undefined],
+    ['j\ufffdrg', undefined],
+    ['anné', 'own'],
+  ]);
+  assert.equal(accounts.find('zoe@example.com')?.uid, 'zoe');
+  await documents.settled();
+  assert.deepEqual(documents.paths({ collection: 'reminders', group: true, where: [], order: [] }), [], 'no automation has started');
 });
 
 journey('a manager brings in new staff with one password, and says whom of them they know', async ({ business, person }) => {

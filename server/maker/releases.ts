@@ -79,6 +79,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Customers of years no longer get what is meant for newcomers. If you want one for them, import them into a segment, and start it there with the hammer above its people.',
       },
+      {
+        name: 'Lists arrive with every accent',
+        announcementNotes:
+          'The importer reads what your spreadsheet saves, also with semicolons and in Japanese. If names have arrived as “L�a M�ller”, import the list again: it mends them, and leaves all others as they are.',
+      },
     ],
   },
   {

@@ -3,8 +3,16 @@ import { asTyped } from '#domain/export/formulas';
 /** Stands in every cell that holds nothing, and counts as nothing when the file says so itself. */
 export const emptyCell = '-';
 
-/** The rows of a file of comma-separated values. All of them have a cell for each column of the first one. */
+/** Spreadsheets separate by semicolons where numbers have a comma, and by tabs in Unicode. */
+function separatorOf(text: string): string {
+  const [headings] = /^(?:"[^"]*"|[^"\r\n])*/.exec(text)!;
+  const count = (separator: string) => headings.replace(/"[^"]*"/g, '').split(separator).length;
+  return [',', ';', '\t'].reduce((most, one) => (count(one) > count(most) ? one : most));
+}
+
+/** The rows of a file of separated values. All of them have a cell for each column of the first one. */
 export function parseCSV(text: string): string[][] {
+  const separator = separatorOf(text);
   const rows: string[][] = [];
   let row: string[] = [];
   let field: string | null = null;
@@ -16,7 +24,7 @@ export function parseCSV(text: string): string[][] {
       if (quoted && text[at + 1] === '"') field += text[++at];
       else quoted = !quoted;
     } else if (quoted) field += character;
-    else if (character === ',') {
+    else if (character === separator) {
       row.push(field);
       field = null;
     } else if (character === '\n' || character === '\r') {

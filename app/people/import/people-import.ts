@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import type { CatalogueGroup } from '#domain/groups';
-import { type PersonSought, haveSameName, whoIs } from '#domain/people-search';
+import { type PersonSought, haveSameName, isGarbled, whoIs } from '#domain/people-search';
 import { isRole } from '#domain/roles';
 import { type UserRecord, fullName, hasAccount } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
@@ -18,7 +18,10 @@ interface ImportOptions {
   given: GivenRole[];
 }
 
-/** Brings in somebody from a list, with everything that it says of them. Who is here already keeps their names and their number. */
+/**
+ * Brings in somebody from a list, with everything that it says of them. Who is here already keeps their number and their names, but for
+ * those that a list had garbled.
+ */
 export function peopleImport() {
   const auth = inject(AuthService);
   const database = inject(DATABASE);
@@ -42,6 +45,8 @@ export function peopleImport() {
     const isNamed = record.firstName || record.lastName || !(firstName || lastName);
     const changes = {
       ...(!isNamed && { firstName, lastName }),
+      ...(firstName && isGarbled(record.firstName) && { firstName }),
+      ...(lastName && isGarbled(record.lastName) && { lastName }),
       ...(!record.phone && phone && { phone }),
       ...(photo && { photo }),
       // With it they get an account
@@ -80,7 +85,10 @@ export function peopleImport() {
     const { email, phone, photo, firstName, lastName } = person;
     const [byEmail, byPhone] = await Promise.all([findUsers({ email }), findUsers({ phone })]);
     // A family may share one number. Each has a name of their own, and an address or none
-    const alike = byPhone.filter((one) => (!email || !one.email) && haveSameName(one, person));
+    const fitting = byPhone.filter((one) => (!email || !one.email) && haveSameName(one, person));
+    const garbled = fitting.filter((one) => isGarbled(fullName(one)));
+    // Which of several it is, their names don't tell any more
+    const alike = garbled.length > 1 ? fitting.filter((one) => !garbled.includes(one)) : fitting;
     const named = alike.filter((one) => fullName(one) && fullName(person));
     // An address opens all that its record has, so a number alone doesn't say whose it is
     const found = [...byEmail, ...(email || named.length ? named : alike)];

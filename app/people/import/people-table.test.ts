@@ -34,6 +34,21 @@ test('a file becomes rows, however it was written', () => {
       ],
     ],
     ['a\n"never closed,\n1', [['a'], ['never closed,\n1']]],
+    [
+      '"Name; first, last, other";email\r\n"Bell; Anna";a@b.c\r\n1,5;',
+      [
+        ['Name; first, last, other', 'email'],
+        ['Bell; Anna', 'a@b.c'],
+        ['1,5', '-'],
+      ],
+    ],
+    [
+      'name\t"email, if any"\nBell, Anna;\ta@b.c',
+      [
+        ['name', 'email, if any'],
+        ['Bell, Anna;', 'a@b.c'],
+      ],
+    ],
   ];
   for (const [text, rows] of cases) assert.deepEqual(parseCSV(text), rows, JSON.stringify(text));
 });

@@ -10,12 +10,14 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
 import type { CatalogueGroup } from '#domain/groups';
 import { newSegment, segmentsPath } from '#domain/segments';
+import { isGarbled } from '#domain/people-search';
 import type { UserRecord } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import type { ApiError } from '../../core/cloud-api';
 import { AuthService } from '../../core/auth.service';
 import type { GivenRole } from '../../core/cloud-operations';
 import { GroupsService } from '../../core/groups.service';
+import { LocationService } from '../../core/location.service';
 import { PaymentService } from '../../core/payment.service';
 import { isOffline } from '../../core/is-offline';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -33,6 +35,7 @@ import { wayOut } from '../../notifications/troubles';
 import { type NewUser, accountFor, newImportUser } from '../account-for';
 import { parseCSV } from './csv';
 import { listRoleGiver } from './list-roles';
+import { listText } from './list-text';
 import { peopleImport } from './people-import';
 import {
   type ColumnKey,
@@ -57,6 +60,9 @@ const outcomes = {
 /** Whoever knows an address can sign up with it. */
 const unconfirmed =
   'This address has an account already, but nobody has confirmed that it is theirs. Make sure that it is the right person before you add anything for them.';
+
+const lettersMissing = (cell: string) =>
+  `This file has lost some, as in “${cell}”. Take the list out of your last system once more. If you are asked for a format, choose “CSV UTF-8”.`;
 
 interface Outcome {
   is: keyof typeof outcomes;
@@ -99,6 +105,7 @@ export class UserImporter {
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
+  private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
@@ -208,7 +215,11 @@ export class UserImporter {
   private async fileEvent(file: File) {
     this.loading.set(true);
     try {
-      const [headings, ...dataArrays] = parseCSV(await file.text());
+      const country = this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.address.country;
+      const rows = parseCSV(listText(new Uint8Array(await file.arrayBuffer()), country));
+      const garbled = rows.flat().find(isGarbled);
+      if (garbled) return await this.feedback.presentAlert('Letters Are Missing', null, lettersMissing(garbled));
+      const [headings, ...dataArrays] = rows;
       if (headings) this.table.set({ headings, headingKeys: headings.map(keyOf), dataArrays });
     } finally {
       this.loading.set(false);
