@@ -262,8 +262,8 @@ export const newBookable = () => ({
 });
 
 export type BookableRecord = ReturnType<typeof newBookable> & {
-  /** After a merge was taken back, its people are on their way from the other one. Until they are here, nobody else gets a place. */
-  broughtBack?: boolean | null;
+  /** After a merge was taken back, its people are on their way from the one with this id. Until they are here, nobody else gets a place. */
+  broughtBack?: string | null;
 };
 
 /** `bookableGroups/bookableGroups/bookableGroups/{id}` */

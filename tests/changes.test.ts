@@ -68,6 +68,13 @@ journey('what staff have deleted is found from its list, by its name, and comes 
   await sam.tap('Product: Yoga mat');
   await revert(sam);
   assert.equal(documents.read('products/mat')!['price'], 45);
+  // Whoever presses it again, or finds it later, takes back nothing that was changed since
+  await documents.write([{ type: 'merge', path: 'products/mat', data: { price: 50, basePrice: 50 } }]);
+  await sam.tap('Revert');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Revert' }).click();
+  await sam.see('This is there again already.');
+  await sam.expectProblem(/there again already/);
+  assert.equal(documents.read('products/mat')!['price'], 50);
 });
 
 journey('a product that another one was merged into keeps the stock of both until that comes back', async ({ business, person }) => {

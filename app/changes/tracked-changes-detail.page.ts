@@ -272,20 +272,22 @@ export class TrackedChangesDetailPage {
       : 'What this change has changed goes back to how it was before.';
     const more = await this.toldOfMerge({ operation, path, old, new: now });
     if (!(await this.overlays.confirm('Revert', [message, ...(more.length ? ['', ...more] : [])].join('\n'), 'Revert'))) return;
-    const record = this.database.doc(path);
     const changed = (stored: Data) => (isNew ? null : (threeWayMerge(now ?? {}, old, stored, weekLists) as BookableRecord));
     if (path.startsWith(`${bookablesPath}/`) && !(await this.mayTakeBack(path, changed))) return;
-    const write = async () => {
-      if (isNew) return record.delete();
-      const stored = await record.get();
-      if (stored) return record.edit(now ?? {}, old, weekLists);
-      // the backend takes out of the other one what it got by the merge, and brings the people back
-      const isAwaited = operation === 'merged' || haveEnds.some((collection) => path.startsWith(`${collection}/`));
-      return record.set(isAwaited ? { ...old, broughtBack: true } : old);
-    };
+    const write = () =>
+      this.database.transaction(async (transaction) => {
+        if (isNew) return void transaction.delete(path);
+        if (!(await transaction.get(path))) {
+          // the backend takes out of the other one what it got by the merge, and brings the people back
+          const isAwaited = operation === 'merged' || haveEnds.some((collection) => path.startsWith(`${collection}/`));
+          transaction.set(path, isAwaited ? { ...old, broughtBack: true } : old);
+        } else if (now) transaction.edit(path, now, old, weekLists);
+        // Somebody has brought it back and gone on with it
+        else throw new Error('This is there again already. Nothing has changed.');
+        this.analytics.noteChange(transaction, type, path, 'revert', now, old);
+      });
     if (!(await this.overlays.busy(() => this.feedback.saved(write())))) return;
     if (isNew) return void this.router.navigateByUrl('/trackedChanges');
-    await this.analytics.trackChange(type, path, 'revert', now, old);
     const isEndpoint = operation === 'delete' && path.startsWith(`${webhooksPath}/`) && old['type'] === 'endpoint';
     // The history has no keys
     if (isEndpoint)

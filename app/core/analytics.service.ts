@@ -8,6 +8,7 @@ import { PageMeta, visitedName } from '#domain/visited-pages';
 import { copy } from '#domain/encoding';
 import { environment } from '../environment';
 import type { Tracker } from '../platform/analytics/tracker';
+import type { Writer } from '../platform/documents/database';
 import { DATABASE } from '../platform/hosts';
 import { devicePlatforms, isNative } from '../platform/phone/device';
 import { currentAddress } from './address';
@@ -117,19 +118,27 @@ export class AnalyticsService {
    */
   async trackChange(type: string, path: string, operation: string, old: Data | null, changed: Data | null): Promise<void> {
     try {
-      const values = {
-        type,
-        operation,
-        path,
-        old: copy(old ?? null),
-        new: copy(changed ?? null),
-        date: new Date(),
-        staffUid: this.auth.uid(),
-      };
-      await this.database.collection('trackedChanges').add(values);
+      const batch = this.database.batch();
+      this.noteChange(batch, type, path, operation, old, changed);
+      await batch.commit();
     } catch (error) {
       console.error(`The change of ${path} is missing in the history.`, error);
     }
+  }
+
+  /** Stored together with the change itself. Where records go, there has to be a way back also when the answer is lost. */
+  noteChange(writer: Pick<Writer, 'set'>, type: string, path: string, operation: string, old: Data | null, changed: Data | null): void {
+    const id = this.database.newId();
+    writer.set(`trackedChanges/${id}`, {
+      id,
+      type,
+      operation,
+      path,
+      old: copy(old ?? null),
+      new: copy(changed ?? null),
+      date: new Date(),
+      staffUid: this.auth.uid(),
+    });
   }
 
   private capture(type: LogType, log: string): void {

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { copyOfBookable } from '#domain/bookings';
 import { kindIn } from '#domain/changes';
 import type { Data } from '#domain/documents';
 import { copy } from '#domain/encoding';
@@ -101,16 +102,13 @@ export class MergeAssetService {
         // the backend gives it all that hangs on the one that goes
         if (moves) merged['mergedFrom'] = item.id;
         transaction.set(path + target.id, merged);
-        if (moves) transaction.delete(path + item.id);
-        return merged;
+        this.analytics.noteChange(transaction, type, path + target.id, 'merge', copyOfBookable(into!), copyOfBookable(merged));
+        if (!moves) return;
+        transaction.delete(path + item.id);
+        this.analytics.noteChange(transaction, type, path + item.id, 'merged', copyOfBookable(from!), null);
       });
     };
-    const merging = this.overlays.busy(merge);
-    if (!(await this.feedback.saved(merging))) return;
-    const merged = await merging;
-
-    void this.analytics.trackChange(type, path + target.id, 'merge', target, merged);
-    if (moves) void this.analytics.trackChange(type, path + item.id, 'merged', item, null);
+    if (!(await this.feedback.saved(this.overlays.busy(merge)))) return;
     await this.feedback.presentToast(moves ? 'Merged and deleted' : 'Merged', 1000);
   }
 

@@ -297,8 +297,9 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     async delete() {
       const before = stored();
       if (!path() || !before) throw new Error('There is no record to delete.');
-      await database.doc(path()!).delete();
-      track('delete', before, null);
+      const batch = database.batch().delete(path()!);
+      if (options.changeType) analytics.noteChange(batch, options.changeType, path()!, 'delete', asLogged(before), null);
+      await batch.commit();
       id.set(null);
       stored.set(null);
       record.set(copy(fresh()));

@@ -440,6 +440,76 @@ test('each of two products has its own stock again when a merge is taken back, a
   }
 });
 
+test('each membership sells its own plans again, whichever comes back first, and also when it was deleted meanwhile', async () => {
+  const own = (id: string) => ({ ...newSubscribable(), title: id, plans: [{ stripePlanId: id }] });
+  const cases = {
+    'the first of a chain comes back first': ['b into c', 'a', 'b'],
+    'the second one does': ['b into c', 'b', 'a'],
+    'what it was merged into was deleted': ['delete b', 'a', 'b'],
+  };
+  for (const [name, steps] of Object.entries(cases)) {
+    await using business = await testBusiness();
+    const { documents } = business;
+    const read = (id: string) => documents.read(`${subscribablesPath}/${id}`);
+    const deleted: Record<string, Data> = {};
+    const mergeOne = async (from: string, to: string) => {
+      deleted[from] = read(from)!;
+      await merge(business, subscribablesPath, from, to, { plans: [...read(to)!['plans'], ...read(from)!['plans']] });
+    };
+    await documents.write(['a', 'b', 'c'].map((id) => put(`${subscribablesPath}/${id}`, own(id))));
+    await mergeOne('a', 'b');
+    for (const step of steps) {
+      await allDone(business);
+      if (step === 'b into c') await mergeOne('b', 'c');
+      else if (step === 'delete b') {
+        deleted['b'] = read('b')!;
+        await documents.write([{ type: 'delete', path: `${subscribablesPath}/b` }]);
+      } else await documents.write([put(`${subscribablesPath}/${step}`, { ...deleted[step], broughtBack: true })]);
+    }
+    await allDone(business);
+    const plans = ['a', 'b', 'c'].map((id) => read(id)!['plans'].map((plan: Data) => plan['stripePlanId']));
+    assert.deepEqual(plans, [['a'], ['b'], ['c']], name);
+    assert.deepEqual(await documents.seek({ collection: 'left', group: true, where: [], order: [] }), [], name);
+  }
+});
+
+test('nobody merges what somebody else has merged meanwhile, nor what people are still on their way from or to', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const [{ uid }, sam] = [await business.member(), await business.member('staff')];
+  const { business: database } = business.connect(sam);
+  const [collection, note] = [notebooks.items.path, `${notesPath(uid)}/a`];
+  await documents.write([
+    ...['a', 'b', 'c'].map((id) => put(`${collection}/${id}`, newNotebook())),
+    put(note, newNote({ collection: 'a' })),
+  ]);
+  const mergeInto = (from: string, to: string) =>
+    database
+      .batch()
+      .set(`${collection}/${to}`, { ...newNotebook(), mergedFrom: from })
+      .delete(`${collection}/${from}`)
+      .commit();
+  await mergeInto('a', 'b');
+  for (const to of ['b', 'c']) await assert.rejects(mergeInto('a', to), /Somebody has merged/);
+  await allDone(business);
+
+  let isFull = true;
+  documents.guard('users/{uid}/customerNotes/{id}', () => {
+    if (isFull) throw new Error('There is no room left.');
+  });
+  await database.doc(`${collection}/a`).set({ ...newNotebook(), broughtBack: true });
+  await allDone(business);
+  for (const from of ['a', 'b']) await assert.rejects(mergeInto(from, 'c'), /still on its way/);
+  await database.doc(`${collection}/a`).set(newNotebook());
+  isFull = false;
+  business.clock.move({ minutes: 2 });
+  await allDone(business);
+  assert.equal(documents.read(note)!['collection'], 'a');
+  await mergeInto('a', 'c');
+  await allDone(business);
+  assert.equal(documents.read(note)!['collection'], 'c');
+});
+
 test('a record that the library stores again under the id of a merged one takes nobody out of the other', async () => {
   await using business = await testBusiness();
   const { documents } = business;

@@ -11,16 +11,18 @@ import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
 import { subscribablesPath } from '#domain/subscriptions';
 import type { Business, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
+import { refuse } from '../documents/guards.ts';
 import { inBatches } from '../in-batches.ts';
 import { stillOpen } from '../segments/opened.ts';
 import { endedBy, toldOfBoth } from './both-paid.ts';
 import { addEnds } from './ended.ts';
 import { hanging, pointTo } from './hanging.ts';
 import { type Held, type Kind, type Told, kinds } from './kinds.ts';
+import { noteOfLeft, withoutLeft } from './left.ts';
 import { moved, movedBelow, movedPath } from './moved.ts';
-import { asNoted, gainedBy, part, withGained } from './parting.ts';
+import { asNoted, changed, gainedBy, part, withGained } from './parting.ts';
 import { renaming } from './renamed.ts';
-import { type MergedRecord, mergedPath, noteOfMerge, successorOf } from './successor.ts';
+import { type MergedRecord, mergedPath, noteOfMerge, successorOf, successorsOf } from './successor.ts';
 import { type Returned, wayBack } from './way-back.ts';
 
 const job = 'what hangs on a merged record';
@@ -156,39 +158,50 @@ export function addMerging(business: Business) {
   function bringBack(kind: Kind, { params, after, correct, write }: Guarded) {
     const { path: collection } = kind;
     const from = params['id']!;
+    const own = withoutLeft(documents, kind, after!, write);
     const note = documents.read(mergedPath(collection, from)) as MergedRecord | null;
-    if (!note) return after!['broughtBack'] && correct({ broughtBack: null });
+    if (!note) return correct(changed(after!, after!['broughtBack'] ? { ...own, broughtBack: null } : own));
     write({ type: 'delete', path: mergedPath(collection, from) });
     const plan = (data: Partial<Returned>) =>
       void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: { collection, from, to: note.to, ...data } });
     if (!after!['broughtBack']) return plan({ isForgotten: true });
 
     const { gained = [], time } = asNoted(documents, kind, note);
-    const to = successorOf(documents, collection, note.to);
+    const passed = successorsOf(documents, collection, note.to);
+    const to = passed.at(-1)!;
     const now = find(documents, collection, to);
-    const { back, other, gone } = part(kind, gained, after!, now ?? withGained(after!, gained));
-    if (!now) return plan({ gone, time });
-    const changed = (was: Data, is: Data) =>
-      Object.keys({ ...was, ...is }).flatMap((field): [string, unknown][] =>
-        textOf(is[field]) === textOf(was[field]) ? [] : [[field, is[field] ?? null]],
-      );
-    correct(Object.fromEntries(changed(after!, back)));
-    write({ type: 'update', path: `${collection}/${to}`, changes: changed(now, other).map(([field, value]) => [[field], value]) });
+    for (const id of passed) if (!find(documents, collection, id)) write(noteOfLeft(collection, id, { from, gained, back: own }));
+    const { back, other, gone } = part(kind, gained, own, now ?? withGained(own, gained));
+    correct(changed(after!, { ...(now ? back : own), broughtBack: to }));
+    if (now)
+      write({
+        type: 'update',
+        path: `${collection}/${to}`,
+        changes: Object.entries(changed(now, other)).map(([field, value]) => [[field], value]),
+      });
     plan({ gone, time });
   }
+
+  /** Whether the job still brings people back to this one, or from here to another. */
+  const isOnTheWay = (collection: string, { id, broughtBack }: Data): boolean =>
+    !!broughtBack ||
+    documents.paths({ collection, where: [{ field: 'broughtBack', op: '==', value: id }], order: [], limit: 1 }).length > 0;
 
   for (const kind of kinds) {
     const { path: collection } = kind;
     documents.guard(`${collection}/{id}`, (change) => {
-      const { params, before, after, correct, write, time } = change;
+      const { params, before, after, caller, correct, write, time } = change;
       if (!before && after) bringBack(kind, change);
-      // another one was merged into this while its people were on their way
-      else if (after?.['broughtBack'] && !before!['broughtBack']) correct({ broughtBack: null });
+      else if (!after && caller && isOnTheWay(collection, before!))
+        refuse('What people have of this is still on its way back. Please try again in a minute.');
+      // Whatever staff do with it meanwhile, as merging another one into it
+      else if (after && caller && after['broughtBack'] !== before!['broughtBack']) correct({ broughtBack: before!['broughtBack'] ?? null });
       const from: unknown = after?.['mergedFrom'];
       if (typeof from !== 'string' || !from) return;
       correct({ mergedFrom: null });
       const merged: MergedRecord = { collection, from, to: params['id']!, time, gained: gainedBy(kind, before, after!) };
       if (from.includes('/') || from === merged.to || documents.read(`${collection}/${from}`)) return;
+      if (documents.read(mergedPath(collection, from))) refuse('Somebody has merged this with another one meanwhile.');
       write(noteOfMerge(merged));
       void jobs.schedule({ kind: job, key: `${collection}/${from}`, at: clock.now(), data: { collection, from, to: merged.to } });
     });

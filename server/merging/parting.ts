@@ -1,4 +1,5 @@
 import type { Data } from '#domain/documents';
+import { textOf } from '#domain/encoding';
 import { threeWayMerge } from '#domain/merge';
 import { weekLists } from '#domain/opening-hours';
 import { compareValues, keysOf } from '#domain/queries';
@@ -32,6 +33,14 @@ export const withGained = (record: Data, gained: readonly Gained[]): Data =>
   withFields(
     record,
     gained.map(({ field, got }) => [field, got]),
+  );
+
+/** The fields in which a record becomes another one. */
+export const changed = (was: Data, is: Data): Data =>
+  Object.fromEntries(
+    Object.keys({ ...was, ...is })
+      .filter((field) => textOf(is[field]) !== textOf(was[field]))
+      .map((field) => [field, is[field] ?? null]),
   );
 
 /** As it was before the merge, with what staff have changed since. */

@@ -25,14 +25,18 @@ export const noteOfMerge = (merged: MergedRecord) =>
   ({ type: 'set', path: mergedPath(merged.collection, merged.from), data: { ...merged } }) as const;
 
 /** The id of the record that has taken the place of this one by now; its own as long as it is there. */
-export function successorOf(documents: Pick<Documents, 'read'>, collection: string, id: unknown): string {
-  const seen = new Set<string>();
-  let last = String(id);
-  while (!seen.has(last) && !find(documents, collection, last)) {
-    seen.add(last);
-    const next: unknown = last.includes('/') ? null : documents.read(mergedPath(collection, last))?.['to'];
-    if (typeof next !== 'string') return last;
-    last = next;
+export const successorOf = (documents: Pick<Documents, 'read'>, collection: string, id: unknown): string =>
+  successorsOf(documents, collection, id).at(-1)!;
+
+/** The same with all that went on the way there, beginning with this one. */
+export function successorsOf(documents: Pick<Documents, 'read'>, collection: string, id: unknown): string[] {
+  const ids = [String(id)];
+  while (new Set(ids).size === ids.length) {
+    const last = ids.at(-1)!;
+    const next: unknown =
+      find(documents, collection, last) || last.includes('/') ? null : documents.read(mergedPath(collection, last))?.['to'];
+    if (typeof next !== 'string') break;
+    ids.push(next);
   }
-  return last;
+  return ids;
 }
