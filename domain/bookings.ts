@@ -103,6 +103,8 @@ export interface BookingRecord {
   archived?: boolean;
   /** Asks the backend to refuse a new booking of staff's whose time or place is taken by now. False from then on. */
   onlyIfFree?: boolean;
+  /** Asks the backend to refuse a new sale of the till's whose points were spent by now. False from then on. */
+  onlyIfCovered?: boolean;
 }
 
 type Told = 'id' | 'uid' | 'location' | 'number' | 'status' | 'startTime' | 'endTime' | 'sentAt' | 'redeemed';

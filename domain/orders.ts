@@ -99,6 +99,8 @@ export interface OrderRecord {
   /** What staff said who put it away, where they were asked. */
   handedOut?: boolean | null;
   notifyOn?: string[];
+  /** Asks the backend to refuse a new sale of the till's whose points were spent by now. False from then on. */
+  onlyIfCovered?: boolean;
   invoiceImage?: string | null;
   invoiceNote?: string | null;
   archived: boolean;

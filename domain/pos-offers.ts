@@ -37,6 +37,9 @@ function isPlaceOfFriend(line: ProductLine | BookingLine, lines: readonly (Produ
   return !!first && first.id !== line.id;
 }
 
+/** So ends what staff read where points were spent elsewhere since they pressed "Submit". Their till takes the reward out then. */
+export const spentElsewhere = 'Please look at the new price.';
+
 /** What is left of somebody's balances beside the rewards that they use for these lines. */
 export function balancesLeft(lines: readonly (ProductLine | BookingLine)[], balances: RewardTalliesRecord): RewardTalliesRecord {
   const left: Record<string, number> = { ...balances };

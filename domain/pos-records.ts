@@ -85,6 +85,7 @@ function orderOf({ payment, settings, ...sale }: PosSale, inappFeesApplied: numb
     paymentType: payment.method,
     paymentIntentId: payment.stripePaymentIntentId,
     activeRewardPrograms: [],
+    ...(sale.cart.some(({ rewardActive }) => rewardActive) && { onlyIfCovered: true }),
   });
 }
 
@@ -126,5 +127,6 @@ function bookingOf(
     claimableRewardProgram: rewardActive,
     rewardClaimerActive: rewardActive ? line.rewardEligibleClaimer : null,
     ...(!sale.anyway?.has(line.id) && { onlyIfFree: true }),
+    ...(rewardActive && { onlyIfCovered: true }),
   });
 }

@@ -5,6 +5,7 @@ import type { Data } from '#domain/documents';
 import { newField, newForm } from '#domain/forms/form';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { newProduct } from '#domain/products';
+import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { newSubscribable } from '#domain/subscriptions';
 import { refuse } from '../server/documents/guards.ts';
@@ -257,6 +258,7 @@ journey(
     const bookableItems = [
       { ...date, id: 'early', name: 'early', full: true },
       { ...date, id: 'late', name: 'late', capacity: 1 },
+      { ...date, id: 'night', name: 'night', capacity: 2 },
     ];
     const own = { uid, bookableId: 'yoga', bookableItemId: 'early', bookableItem: date, status: 'confirmed', paid: false, startTime };
     await business.documents.write([
@@ -271,6 +273,7 @@ journey(
     await staff.see('disabled');
     await staff.tap('early');
     await staff.tap('late');
+    await staff.tap('night');
     await staff.tap('Add to Transaction');
     await staff.tap('Step 2');
     await staff.tap('Charge "visa 4242"');
@@ -279,6 +282,7 @@ journey(
       const answer = await route.fetch();
       await business.documents.write([
         put('bookings/faster', { bookableId: 'yoga', bookableItemId: 'late', status: 'confirmed', number: 1 }),
+        put('bookings/two', { bookableId: 'yoga', bookableItemId: 'night', status: 'confirmed', number: 2 }),
       ]);
       await route.fulfill({ response: answer });
     });
@@ -286,12 +290,50 @@ journey(
     await staff.see(/They have booked it already, and not paid yet\. It is disabled\./);
     assert.deepEqual(await charges(), []);
     await staff.tap('Book anyway');
-    await staff.see(/1 of 1 places are taken/);
-    assert.deepEqual([(await charges()).length, all('bookings').length], [1, 2]);
+    await staff.see(/late.*: 1 of 1 places are taken[^]*night.*: 2 of 2 places are taken/);
+    assert.deepEqual([(await charges()).length, all('bookings').length], [1, 3]);
     await staff.tap('Book anyway');
     await staff.see('Transaction Complete');
     await staff.expectProblem(/places are taken/);
-    assert.deepEqual([(await charges()).length, all('bookings').length], [1, 4]);
+    assert.deepEqual([(await charges()).length, all('bookings').length], [1, 6]);
+  },
+);
+
+journey(
+  'points that another till spends while the card pays are no part of the sale, and the card pays what it costs then',
+  async (start) => {
+    const { all, charges, uid } = await open(start);
+    const { documents } = start.business;
+    const rule = { ...newRule('claimer'), claimerAssetType: 'product', selectedAssetId: 'mug', claimCost: 2, claimDiscount: 50 };
+    await documents.write([
+      put(`${programsPath}/stamps`, { ...newRewardProgram({ name: 'stamps' }), rewardProgramAssetConfigs: [rule] }),
+      { type: 'set', path: balancesPath(uid), data: { stamps: 3 } },
+    ]);
+    const staff = await mugByCard(start, uid);
+    await staff.tap('Step 2');
+    await staff.tap('Claim Reward');
+    await staff.tap('Use 2 for 50% off mug (1)?');
+    await staff.tap('Step 3');
+    await staff.page.route(
+      '**/intents/payment/pos',
+      async (route) => {
+        const answer = await route.fetch();
+        await documents.write([{ type: 'set', path: balancesPath(uid), data: { stamps: 1 } }]);
+        await route.fulfill({ response: answer });
+      },
+      { times: 1 },
+    );
+    await staff.tap('Submit');
+    await staff.see(/They have 1 of the 2 .* that this takes/);
+    await staff.tap('OK');
+    await staff.expectProblem(/that this takes/);
+    await staff.see('$10.97');
+    await staff.tap('Submit');
+    await staff.see('Transaction Complete');
+    const [back, ...paid] = (await charges()).sort(([a]: number[], [b]: number[]) => a! - b!);
+    assert.equal(back![0], back![1]);
+    assert.deepEqual([paid, all('orders').map(({ price }) => price)], [[[1097, 0]], [10.97]]);
+    assert.equal(documents.read(balancesPath(uid))!['stamps'], 1);
   },
 );
 

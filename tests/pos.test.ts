@@ -187,6 +187,7 @@ journey('the till says whose sale it still has, and whoever comes next begins an
   await sam.tap('Products');
   await sam.tap('Mug');
   await sam.tap('Add to Transaction');
+  await sam.keeps('sales', 'mug');
   await sam.page.reload();
   await sam.see('Anna Berg');
   await sam.see('Mug (1)');

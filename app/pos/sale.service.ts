@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, effect, inject, signal } from '@angular/core';
 import { type BookingLine, type ProductLine, totalOf } from '#domain/pos';
+import { spentElsewhere } from '#domain/pos-offers';
 import { type PosPayment, recordsOf } from '#domain/pos-records';
 import type { DocumentError } from '#domain/documents';
 import { toCents } from '#domain/money';
@@ -184,7 +185,10 @@ export class SaleService {
       const reason = (error as DocumentError).code === 'offline' ? 'The connection was lost.' : error.message;
       this.unstored.set({ charged: begun.charged, reason });
       const subHeader = begun.charged === null ? 'This could not be saved.' : 'The card was charged, but this could not be saved.';
-      const again = begun.charged === null ? '' : ' The card is not charged again.';
+      const isSpent = error.message.endsWith(spentElsewhere);
+      if (isSpent) pos.priceAnew();
+      const goesOn = isSpent ? 'What the card has paid goes back then.' : 'The card is not charged again.';
+      const again = begun.charged === null ? '' : ` ${goesOn}`;
       return stopping(`${reason}\n\nPress "Submit" to try again.${again}`, { subHeader })(error);
     });
     if (!isStored) return false;

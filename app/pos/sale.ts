@@ -165,6 +165,10 @@ export class PosTransaction {
   private readonly submitted = signal<readonly string[]>([]);
   keepPrices = (): void => this.submitted.set(this.paidLines().map(choiceOf));
 
+  readonly keepsPrices = computed(() => this.submitted().length > 0);
+  /** Nothing was stored, and the lines cost what they do by now. */
+  priceAnew = (): void => this.submitted.set([]);
+
   private readonly isSubmitted = (line: ProductLine | BookingLine) => this.submitted().includes(choiceOf(line));
 
   /** Looks for the codes that apply by themselves. */

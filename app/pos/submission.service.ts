@@ -27,6 +27,11 @@ import { Way } from './way';
 
 const needsCard = 'Must select a customer and payment card on account to subscribe with POS.';
 
+const refusalIn = (stopped: Error | null) => {
+  const cause = stopped?.cause;
+  return cause instanceof DocumentError && cause.code === 'taken' ? cause : null;
+};
+
 /** Stores what the till's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
 @Injectable()
 export class SubmissionService {
@@ -78,14 +83,19 @@ export class SubmissionService {
     if (held.length && !(await this.overlays.confirm('Sell it all the same?', payTwice, 'Sell anyway'))) return;
     const bookings = this.pos.bookingCart();
     const problems = bookings.length ? await this.overlays.busy(() => this.bookingProblems()) : new Map<string, string>();
-    const bookAnyway = (problem: string) => this.overlays.confirm('Book all the same?', problem, 'Book anyway');
-    if (problems.size && !(await bookAnyway([...new Set(problems.values())].join('\n')))) return;
+    const bookAnyway = (told: Iterable<string>) =>
+      this.overlays.confirm('Book all the same?', [...new Set(told)].join('\n'), 'Book anyway');
+    if (problems.size && !(await bookAnyway(problems.values()))) return;
     const run = (anyway: Iterable<string>) => this.attempt((say) => this.run({ anyway: new Set(anyway), twice: held.length > 0 }, say));
     let stopped = await run(problems.keys());
-    const cause = stopped?.cause;
-    // another till was faster
-    const isTaken = cause instanceof DocumentError && cause.code === 'taken' && this.pos.bookingCart().length > 0;
-    if (isTaken && (await bookAnyway(cause.message))) stopped = await run(bookings.map(({ id }) => id));
+    // another till was faster, perhaps with several of them, and the refusal names the first
+    for (let refusal = refusalIn(stopped); refusal && this.pos.bookingCart().length; refusal = refusalIn(stopped)) {
+      const found = await this.overlays.busy(() => this.bookingProblems());
+      const news = found.has('') ? [] : [...found].filter(([id, problem]) => problems.get(id) !== problem);
+      if (!(await bookAnyway(news.length ? news.map(([, problem]) => problem) : [refusal.message]))) break;
+      for (const [id, problem] of news.length ? news : bookings.map(({ id }) => [id, ''] as const)) problems.set(id, problem);
+      stopped = await run(problems.keys());
+    }
     if (stopped) return this.tellStopped(stopped);
     const uid = this.pos.returnUserProperty('uid');
     this.pos.empty();

@@ -212,6 +212,38 @@ test('of two tills that sell the last place or the same time at once, one has to
   );
 });
 
+test('of two tills that take the same points at once, one is refused and reads why', async () => {
+  await using business = await businessWithTill();
+  const { anna, balance, booking, connect, documents, line, member, order } = business;
+  const tills = [connect(await member('staff')).business, connect(await member('staff')).business];
+  const reward = { rewardActive: 'visits', product: { ...line().product, rewardCost: 7 } };
+  const onlyIfCovered = true;
+  const claimed = { rewardProgramActive: true, claimableRewardProgram: 'visits', bookable: { rewardCost: 7 } };
+  const sales = [
+    ['orders', () => order(anna, { mode: posMode, cart: [line(reward)], onlyIfCovered })],
+    ['bookings', () => booking(anna, { mode: posMode, ...claimed, onlyIfCovered })],
+  ] as const;
+  for (const [kind, sale] of sales) {
+    await documents.write([{ type: 'set', path: balancesPath(anna.uid), data: { visits: 10 } }]);
+    const sold = await Promise.allSettled(
+      tills.map((till) => {
+        const batch = till.batch();
+        setCopies(batch, kind, sale());
+        return batch.commit();
+      }),
+    );
+    assert.deepEqual(sold.map(({ status }) => status).sort(), ['fulfilled', 'rejected']);
+    const refused = sold.find(({ status }) => status === 'rejected') as PromiseRejectedResult;
+    assert.match(refused.reason.message, /^They have \d+ of the 7 points that this takes\. Please look at the new price\.$/);
+    assert.ok(balance(anna) >= 3);
+    const where = [{ field: 'uid', op: '==' as const, value: anna.uid }];
+    assert.deepEqual(
+      documents.query({ collection: kind, where, order: [] }).map((one) => one['onlyIfCovered']),
+      [false],
+    );
+  }
+});
+
 test('staff hear what speaks against a booking before anybody pays', async () => {
   await using business = await businessWithTill();
   const { anna, ben, sam, booking, documents, store } = business;

@@ -1,5 +1,6 @@
 import { byIndex } from '#domain/collections';
 import { type Data, type Write, increment } from '#domain/documents';
+import { spentElsewhere } from '#domain/pos-offers';
 import { type RewardProgramRecord, balancesPath, claimCost, leaderboardPath, programsPath } from '#domain/rewards';
 import { shownName } from '#domain/user-records';
 import type { Business, Guarded } from '../business.ts';
@@ -51,18 +52,20 @@ export function awarding(business: Pick<Business, 'clock' | 'documents'>, uid: s
  */
 export function clearStamps(
   documents: Reader,
-  { write }: Pick<Guarded, 'write'>,
+  { write, trusted }: Pick<Guarded, 'write'> & Partial<Pick<Guarded, 'trusted'>>,
   uid: string,
   programId: string,
   cost?: number | null,
   anyway = false,
 ) {
   const program = find(documents, programsPath, programId) as RewardProgramRecord | null;
-  if (!program && anyway) return;
+  if (!program && (anyway || trusted)) return;
   if (!program) refuse('This reward is no longer offered.');
   const price = claimCost(program, cost);
   const balance: number = documents.read(balancesPath(uid))?.[programId] ?? 0;
-  if (!(price >= 0 && (anyway || price <= balance)))
-    refuse(`You have ${balance} of the ${price} ${program.rewardUnitPlural || program.rewardUnit} that this takes.`);
+  if (!(price >= 0 && (anyway || price <= balance))) {
+    const [who, what] = trusted ? ['They', ` ${spentElsewhere}`] : ['You', ''];
+    refuse(`${who} have ${balance} of the ${price} ${program.rewardUnitPlural || program.rewardUnit} that this takes.${what}`);
+  }
   if (price) write({ type: 'merge', path: balancesPath(uid), data: { [programId]: increment(-price) } });
 }

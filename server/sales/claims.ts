@@ -22,13 +22,14 @@ export const claimTerms = (claim: Claim | null, quantity = 1) =>
 
 /** Takes the stamps for a sale. What it returns belongs into both copies. */
 export function takeStamps(documents: Documents, change: Guarded, uid: string, claims: readonly Pick<Claim, 'programId' | 'cost'>[]) {
-  // at the till a balance may become negative
-  for (const { programId, cost } of claims) clearStamps(documents, change, uid, programId, cost, change.trusted);
+  // what staff sell may make a balance negative, unless their till asks
+  const anyway = change.trusted && !change.after?.['onlyIfCovered'];
+  for (const { programId, cost } of claims) clearStamps(documents, change, uid, programId, cost, anyway);
   return { claimsTaken: claims.length > 0 };
 }
 
 /** The same for a sale by staff. A record that comes back from the archive has paid already. */
 export function takeClaims(documents: Documents, change: Guarded, kind: Sold, uid: string, claims: Parameters<typeof takeStamps>[3]) {
   if (!claims.length || change.after?.['claimsTaken'] === true) return;
-  correctCopies(documents, change, kind, uid, takeStamps(documents, change, uid, claims));
+  correctCopies(documents, change, kind, uid, { ...takeStamps(documents, change, uid, claims), onlyIfCovered: false });
 }

@@ -19,6 +19,8 @@ export function customerOffers(): void {
 
   effect(() => {
     const [all, balances] = [programs(), pos.selectedUserRewards()];
+    // once it doesn't any more, points that were spent meanwhile pay for nothing
+    pos.keepsPrices();
     if (!uid() || !choices() || pos.isPricing()) return;
     untracked(() => pos.offerRewards(all, balances));
   });
