@@ -68,6 +68,25 @@ test('a newcomer who pays in time is refused only if somebody else has paid', as
   assert.equal(await annas.isStored(), 'confirmed');
 });
 
+test('a newcomer keeps the place also if somebody who had one before pays for theirs meanwhile', async () => {
+  await using business = await studio();
+  const { clock, documents } = business;
+  const [anna, ben] = await people(business, []);
+  const had = { uid: ben.uid, sentAt: clock.now(), bookableItem: { price: 20 } };
+  await documents.write([{ type: 'merge', path: 'bookings/eight', data: had }]);
+  clock.move({ minutes: 5 });
+  const annas = payer(business, anna);
+  assert.equal(await annas.presses(), null);
+  const now = clock.now();
+  const unpaid = { bookableId: 'yoga', bookableItemId: 'mon', status: 'confirmed', number: 2, sentAt: now, bookableItem: { price: 40 } };
+  await documents.write([
+    { type: 'merge', path: 'bookings/eight', data: { paid: true, paymentMethod: 'cash', paidAt: now, paymentAmount: 20 } },
+    put('bookings/by-staff', unpaid),
+  ]);
+  await annas.pays();
+  assert.equal(await annas.isStored(), 'confirmed');
+});
+
 test('a time of a calendar and the last product go to whose money comes first', async () => {
   await using business = await studio();
   const { call, documents, pay } = business;

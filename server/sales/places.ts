@@ -79,7 +79,7 @@ function reservedFor({ uid, paying }: MemberSale, booking: BookingRecord): Booki
 
 /** A reserved place is gone only if somebody else's money came first. */
 function judgeWhoPaidFirst({ documents, change, uid, paying }: MemberSale, booking: BookingRecord, { bookable, item }: Offer) {
-  const { others, isAhead } = paying.ahead(uid, 'bookings');
+  const { since, others, isAhead } = paying.ahead(uid, 'bookings');
   const taken = { others, except: booking.id };
   const isAppointment = bookable.type === 'ongoing';
   const { startTime, endTime } = bookedTime(bookable, item, booking.startTime);
@@ -96,7 +96,9 @@ function judgeWhoPaidFirst({ documents, change, uid, paying }: MemberSale, booki
     one['bookableId'] === bookable.id &&
     one['status'] === 'confirmed' &&
     (isAppointment ? one['startTime'] < endTime! && one['endTime'] > startTime! : one['bookableItemId'] === item.id);
-  if ([...others, ...stored.filter(isAhead)].some(competes)) refuse(gone.first);
+  // who had a place before and pays for it meanwhile takes none
+  const sold = stored.filter((one) => one['sentAt'] >= since && isAhead(one));
+  if ([...others, ...sold].some(competes)) refuse(gone.first);
 }
 
 /** A date of a class, or an event: it has to be the one that the member saw, and not long past. Without `now` it was reserved in time. */
