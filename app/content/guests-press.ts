@@ -12,10 +12,13 @@ export class GuestsPress {
   private readonly auth = inject(AuthService);
   private readonly overlays = inject(Overlays);
   private goOn: (() => Promise<void>) | null = null;
+  private asked: HTMLIonToastElement | null = null;
 
   constructor() {
     inject(Router).events.subscribe((event) => {
-      if (!(event instanceof NavigationEnd) || this.auth.isSigningIn()) return;
+      if (!(event instanceof NavigationEnd)) return;
+      void this.asked?.dismiss();
+      if (this.auth.isSigningIn()) return;
       // Who leaves without signing in has thought better of it, and the next one may be somebody else
       if (this.auth.uid()) this.goOn?.().catch((error: unknown) => console.error(error));
       this.goOn = null;
@@ -26,6 +29,7 @@ export class GuestsPress {
   async askToSignIn(message: string, goOn: () => Promise<void>): Promise<void> {
     this.goOn = goOn;
     const buttons = [{ text: 'Sign in', role: 'sign' }];
-    if ((await this.overlays.note({ message, buttons, duration: readingTime })) === 'sign') await this.auth.toSignIn();
+    this.asked = await this.overlays.toast({ message, buttons, duration: readingTime });
+    if ((await this.asked.onDidDismiss()).role === 'sign') await this.auth.toSignIn();
   }
 }
