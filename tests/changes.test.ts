@@ -152,6 +152,9 @@ journey('a counter that staff have merged into another one comes back with its r
   await sam.see('Please revert that first');
   await sam.tap('Cancel');
   await open('merged');
+  await sam.tap('Revert');
+  await sam.see('What people had of it comes back with it.');
+  await sam.tap('Cancel');
   await revert(sam);
   assert.deepEqual([rulesOf('stamps'), rulesOf('points')], [['mat', 'tea'], ['mat']]);
 });

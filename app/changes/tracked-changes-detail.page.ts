@@ -297,7 +297,10 @@ export class TrackedChangesDetailPage {
 
   /** What doesn't come along with a merged record, or which of the two has to come back first. */
   private async toldOfMerge({ operation, path, old, new: now }: Pick<TrackedChangeRecord, 'operation' | 'path' | 'old' | 'new'>) {
-    if (operation === 'merged') return this.overlays.busy(() => this.returning(path, `"${nameIn(old) ?? 'It'}"`));
+    if (operation === 'merged') {
+      const stays = await this.overlays.busy(() => this.returning(path, `"${nameIn(old) ?? 'It'}"`));
+      return ['What people had of it comes back with it.', ...stays];
+    }
     const from: unknown = operation === 'merge' && now?.['mergedFrom'];
     if (!from) return [];
     const other = this.database.doc(`${splitPath(path).collection}/${from}`);
