@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto';
 import { type AutoprocessorRecord, type ProcessTemplate, type TriggerType, autoprocessorsPath, triggers } from '#domain/automations';
 import { type Condition, type Data, type Write, newId } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
-import { type ReminderRecord, channels, newReminder, remindersPath } from '#domain/reminders';
+import { type ReminderRecord, channels, isStaffOnly, newReminder, remindersPath, toMember } from '#domain/reminders';
 import { utcTime } from '#domain/schedule';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
@@ -171,10 +171,18 @@ export function writesFor(documents: Reader, event: Event): Write[] {
 const beginning = (booking: Data | null): Date | null =>
   booking?.['status'] === 'confirmed' && booking['startTime'] instanceof Date ? booking['startTime'] : null;
 
+/** Whether a step tells its member something. One that takes the first way that works may have ended in a task for staff. */
+const tellsMember = (step: ReminderRecord): boolean =>
+  step.adaptive && step.adaptiveModeRun ? toMember.includes(step.adaptiveModeRun) : !isStaffOnly(step);
+
 /** Whether a rule reminds of this booking before it begins, and has a way to do so. */
 export const isRemindedOf = (documents: Reader, { id, uid, startTime }: Data): boolean =>
   !!uid &&
   !!startTime &&
-  documents
-    .query({ collection: remindersPath(uid), where: [{ field: 'automationSource', op: '==', value: `bookings/${id}` }], order: [] })
-    .some(({ notAfter, reachedNobody, endedWith }) => !reachedNobody && !endedWith && notAfter?.getTime() === startTime.getTime());
+  (
+    documents.query({
+      collection: remindersPath(uid),
+      where: [{ field: 'automationSource', op: '==', value: `bookings/${id}` }],
+      order: [],
+    }) as unknown as ReminderRecord[]
+  ).some((step) => tellsMember(step) && !step.reachedNobody && !step.endedWith && step.notAfter?.getTime() === startTime.getTime());

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { newAutoprocessor, newProcessTemplate } from '#domain/automations';
+import { type ProcessTemplate, newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { type BookableRecord, bookablesPath, defaultNotifications, itemsOf, newRule, placeholdersPath } from '#domain/bookables';
 import { classInPlaceOf } from '#domain/class-rules';
 import type { Owned } from '#domain/copies';
@@ -162,7 +162,7 @@ test('members hear of each step once, on the clocks of the studio', async () => 
   await until(later);
   assert.deepEqual(await news(), [], 'it has another time by now');
   await until(after(day - hour));
-  assert.deepEqual(await news(), ['yoga - mon begins at 4:00 AM.']);
+  assert.deepEqual(await news(), ['yoga - mon begins at 4:00 AM on Fri 11 Jan.']);
   await until(after(2 * day));
   assert.deepEqual(await news(), []);
 });
@@ -185,15 +185,47 @@ test('nobody is reminded of what they have cancelled, or by two at once', async 
   await updateCopies(own, 'bookings', cancelled as never, { status: 'cancelled', cancelledBy: 'user' });
   await news();
   await until(after(2 * hour));
-  assert.deepEqual(await news(), ['advice - talk begins at 7:00 PM.']);
+  assert.deepEqual(await news(), ['advice - talk begins at 7:00 PM on Wed 9 Jan.']);
 
   await until(after(9 * hour));
-  assert.deepEqual(await news(), ['advice - talk begins at 12:00 AM.', 'See you soon'], 'the first was booked before there was a rule');
+  assert.deepEqual(
+    await news(),
+    ['advice - talk begins at 12:00 AM on Thu 10 Jan.', 'See you soon'],
+    'the first was booked before there was a rule',
+  );
 
   await until(after(12 * hour));
   assert.deepEqual(await news(), ['See you soon']);
   await until(after(13 * hour));
-  assert.deepEqual(await news(), ['advice - talk begins at 8:00 AM.'], 'the rule reached nobody, as she allows no notifications');
+  assert.deepEqual(
+    await news(),
+    ['advice - talk begins at 8:00 AM on Thu 10 Jan.'],
+    'the rule reached nobody, as she allows no notifications',
+  );
+});
+
+test('only what tells members something takes the place of the reminder of their booking', async () => {
+  await using business = await openStudio();
+  const { booking, documents, news, store, until } = business;
+  const steps: [Partial<ProcessTemplate>, boolean][] = [
+    [{ type: 'task', taskText: 'Prepare the room' }, true],
+    [{ type: 'grouper', grouperOperation: 'add', grouperUserGroupId: 'guests' }, true],
+    [{ type: 'adaptive', adaptivePriorities: ['push', 'task'], taskText: 'Call her' }, true],
+    [{ type: 'adaptive', adaptivePriorities: ['push', 'task'], title: 'Soon', message: 'See you soon' }, false],
+  ];
+  for (const [place, [step, isReminded]] of steps.entries()) {
+    const processTemplates = [newProcessTemplate({ ...step, minsFromTrigger: -120 })];
+    const rule = newAutoprocessor({ triggerTypes: ['booking'], triggerFilterIds: ['advice'], processTemplates });
+    await documents.write([put('autoprocessors/a', rule)]);
+    const anna = await business.member();
+    if (!isReminded) await documents.write([put(`users/${anna.uid}/pushTokens/phone`, {})]);
+    const startTime = after(place * 24 * hour);
+    await store(anna, booking(anna, { ...advice, startTime }));
+    await until(new Date(startTime.getTime() - 90 * 60_000));
+    await news();
+    await until(startTime);
+    assert.equal((await news()).length, isReminded ? 1 : 0, `step ${place + 1}`);
+  }
 });
 
 test('who has paid and waited in vain gets everything back, once', async () => {

@@ -62,7 +62,7 @@ test('a class that is called off: everybody hears of it, and has back what was p
   assert.deepEqual([item('yoga', 'mon').full, item('yoga', 'other').full ?? false], [true, false]);
 
   await until(later);
-  assert.deepEqual(await news(), ['yoga - other begins at 6:00 PM.']);
+  assert.deepEqual(await news(), ['yoga - other begins at 6:00 PM on Wed 9 Jan.']);
 });
 
 test('whom staff have to tell or pay back stands on their dashboard, and one who can’t be cancelled holds up nobody', async (context) => {

@@ -33,7 +33,7 @@ test('who has booked what was deleted is reminded, and staff find them until the
     [['advice', 'ongoing', []], ['yoga', 'recurring', []]],
   ); // prettier-ignore
   await until(talk.startTime);
-  assert.deepEqual(await news(), ['yoga - mon begins at 6:00 PM.', 'advice - talk begins at 7:00 PM.']);
+  assert.deepEqual(await news(), ['yoga - mon begins at 6:00 PM on Wed 9 Jan.', 'advice - talk begins at 7:00 PM on Wed 9 Jan.']);
 
   const ids = () => former(documents).map(({ id }) => id);
   await archiveCopies(sam, 'bookings', class_ as Owned);
@@ -74,5 +74,5 @@ test('staff find bookings of what was deleted by an earlier version, too, but no
     await allDone(business);
   }
   const said = sent(business).slice(earlier).map((message) => 'text' in message && message.text.split('\n')[0]); // prettier-ignore
-  assert.deepEqual(said, ['yoga - tue begins at 6:00 PM.', 'How was it?'], 'of the one that is still there');
+  assert.deepEqual(said, ['yoga - tue begins at 6:00 PM on Wed 9 Jan.', 'How was it?'], 'of the one that is still there');
 });

@@ -162,7 +162,9 @@ export function tellOfBookings(business: Business) {
     // No reminder if the booking is in the phone's calendar at the right time.
     if ((booking.addedToCalendar && !isMoved) || isRemindedOf(documents, booking)) return null;
     const bookable = bookableOf(documents, booking);
-    return messageAbout(booking, `${titleOf(bookable, booking)} begins at ${timesOf(bookable, booking).time}.`);
+    const { time, day } = timesOf(bookable, booking);
+    // It may arrive the next morning
+    return messageAbout(booking, `${titleOf(bookable, booking)} begins at ${time} on ${day}.`);
   });
 
   return { storeMoves };

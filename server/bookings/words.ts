@@ -39,8 +39,13 @@ export function wordsAbout(business: Business) {
   function timesOf(bookable: BookableRecord, { startTime, endTime }: BookingRecord) {
     const zone = locationOfBookable(documents, bookable).openingHoursTz;
     const text = (time: Date | null, only?: 'day' | 'time') => dateText(time, zone, only, clock.now());
-    const isSameDay = text(startTime, 'day') === text(endTime, 'day');
-    return { date: text(startTime), time: text(startTime, 'time'), until: text(endTime, isSameDay ? 'time' : undefined) };
+    const day = text(startTime, 'day');
+    return {
+      date: text(startTime),
+      day,
+      time: text(startTime, 'time'),
+      until: text(endTime, day === text(endTime, 'day') ? 'time' : undefined),
+    };
   }
 
   /** About one booking, or several of the same bookable. */
