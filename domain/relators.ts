@@ -15,7 +15,10 @@ export const newPermission = (id: string) => ({
   autoAssign: false,
 });
 
-export type RelatorPermission = ReturnType<typeof newPermission>;
+export type RelatorPermission = ReturnType<typeof newPermission> & {
+  /** Levels that staff have deleted. Who held nothing else came to this one. */
+  replaces?: string[];
+};
 
 /** A role that people can have for one object, such as "responsible". */
 export const newAssignment = (id: string) => ({
@@ -84,6 +87,24 @@ export const returnPeakPermission = (uid: string, { permissions }: Levels, share
 function returnUsersPermissions(peak: string | undefined, { permissions }: Levels): RelatorPermission[] {
   const place = permissions.findIndex(({ id }) => id === peak);
   return place < 0 ? permissions.filter(({ autoAssign }) => autoAssign).slice(0, 1) : permissions.slice(0, place + 1);
+}
+
+/** Who holds one of these levels, and none of the `others`. */
+export function holdOnly(levels: readonly string[], others: readonly string[], shared: Data): string[] {
+  const on = (ids: readonly string[]) => new Set(ids.flatMap((id) => peopleIn(shared[id])));
+  const safe = on(others);
+  return [...on(levels)].filter((uid) => !safe.has(uid));
+}
+
+/** The levels as they are stored once people move from those that are `gone` to another one. */
+export function withReplaced(permissions: readonly RelatorPermission[], gone: readonly string[], by: string): RelatorPermission[] {
+  return permissions.map((level) => {
+    const before = level.replaces ?? [];
+    const others = before.filter((id) => !gone.includes(id));
+    if (level.id === by) return { ...level, replaces: [...others, ...gone] };
+    // What stays the same object gives way to others who delete it
+    return others.length === before.length ? level : { ...level, replaces: others };
+  });
 }
 
 /** Whose rights are asked for. Guests have none. */

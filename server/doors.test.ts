@@ -89,6 +89,7 @@ const functions = {
   staff: [
     'POST app/app/charges',
     'POST stripeExpressApp/bookings/till/check',
+    'POST relators/levels/only',
     'POST stripeExpressApp/autoprocess',
     'POST stripeExpressApp/autoprocess/remove',
     'POST stripeExpressApp/createProspectCustomer',

@@ -84,6 +84,10 @@ export const releases: Release[] = [
         announcementNotes:
           'The importer reads what your spreadsheet saves, also with semicolons and in Japanese. If names have arrived as “L�a M�ller”, import the list again: it mends them, and leaves all others as they are.',
       },
+      {
+        name: 'Deleting a level of shared records takes nobody’s away',
+        announcementNotes: 'Before you save, you read how many people hold only that level, and move them to another one.',
+      },
     ],
   },
   {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Data, Write } from '#domain/documents';
-import { newPermission, newRelator } from '#domain/relators';
+import { type RelatorPermission, newPermission, newRelator, withReplaced } from '#domain/relators';
 import { put, testBusiness } from '../../tests/business.ts';
 import { sent } from '../../tests/wait-for-jobs.ts';
 
@@ -279,4 +279,32 @@ test('a new level beneath others has everybody who holds those', async () => {
   await documents.write([{ type: 'update', path: 'relators/family', changes: [['permissions', permissions]] }]);
   await documents.settled();
   assert.deepEqual(new Set(documents.read('relators/family/implementations/a')!['first']), new Set([sees.uid, keeps.uid]));
+});
+
+test('who held only a level that staff delete comes to the one that staff choose, once', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { sees, keeps, stranger, staff, start, documents, call } = its;
+  await start();
+  const family = 'relators/family';
+  const shared = () => documents.read(`${family}/implementations/a`)!;
+  const holders = (level: string) => new Set(shared()[level]);
+  const [first, top] = documents.read(family)!['permissions'] as RelatorPermission[];
+  const store = async (permissions: RelatorPermission[]) => {
+    await documents.write([{ type: 'update', path: family, changes: [['permissions', permissions]] }]);
+    await documents.settled();
+  };
+  const alone = async (...levels: string[]) => (await call('relators/levels/only', { rid: 'family', levels }, staff)).body.people;
+  assert.deepEqual([await alone('sees'), await alone('keeps'), await alone('sees', 'keeps')], [1, 0, 2]);
+
+  const middle = newPermission('helps');
+  await store([first!, middle, top!]);
+  await store(withReplaced([middle, top!], ['sees'], 'helps'));
+  assert.deepEqual([holders('helps'), holders('keeps')], [new Set([sees.uid, keeps.uid]), new Set([keeps.uid])]);
+
+  // Whoever is taken off there later stays off, whatever becomes of the levels
+  await documents.write([{ type: 'update', path: `${family}/implementations/a`, changes: [['helps', [keeps.uid, stranger.uid]]] }]);
+  const again = documents.read(family)!['permissions'] as RelatorPermission[];
+  await store([newPermission('new'), ...again]);
+  assert.deepEqual(holders('new'), new Set([keeps.uid, stranger.uid]));
 });

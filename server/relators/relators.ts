@@ -2,10 +2,12 @@ import { type Data, arrayUnion, increment } from '#domain/documents';
 import { type FormRecord, formsPath } from '#domain/forms/form';
 import {
   type PermissionLetter,
+  type RelatorPermission,
   type RelatorRecord,
   type SharedRights,
   answerKeys,
   assigneesField,
+  holdOnly,
   implementationsPath,
   mayCreate,
   mayGive,
@@ -20,6 +22,7 @@ import { Limits } from '../rate-limit.ts';
 import { type Business, CallError, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { inBatches } from '../in-batches.ts';
+import { hanging } from '../merging/hanging.ts';
 import { rightsAt, rightsChangedPath, sharerOf } from '../documents/shared-records.ts';
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
@@ -33,6 +36,7 @@ const notConfirmed = 'Nobody has confirmed this address yet. We have sent a link
 /** Shared records: checks members' changes against their level. */
 export function addRelators(business: Business) {
   const { documents, functions, accounts, clock, outbox } = business;
+  const { all, changeAll } = hanging(documents);
   const read = (path: string) => documents.read(path);
   const gonePath = (riid: string | undefined) => `relatorRights/gone-${riid}`;
   const formOf = (id: string | null | undefined) => (id ? (documents.read(`${formsPath}/${id}`) as FormRecord | null) : null);
@@ -120,24 +124,42 @@ export function addRelators(business: Business) {
     }
   });
 
+  const levelsIn = (relator: Data | null) => (relator?.['permissions'] ?? []) as RelatorPermission[];
+  const idsOf = (levels: readonly RelatorPermission[]) => levels.map(({ id }) => id);
+
   // Who holds a higher level is on the lists beneath it, whatever staff make of the levels.
   documents.react('levels of shared records', 'relators/{rid}', async ({ before, after, params }) => {
-    const order = (relator: Data | null) => ((relator?.['permissions'] ?? []) as { id: string }[]).map(({ id }) => id);
-    if (!before || !after || textOf(order(before)) === textOf(order(after))) return;
-    const levels = order(after);
-    const paths = await documents.seek({ collection: implementationsPath(params['rid']!), where: [], order: [] });
-    await inBatches(paths, async (path) => {
-      const shared = documents.read(path);
+    const [was, is] = [before, after].map((relator) => idsOf(levelsIn(relator))) as [string[], string[]];
+    if (!before || !after || textOf(was) === textOf(is)) return;
+    const gone = was.filter((id) => !is.includes(id));
+    await changeAll(await all(implementationsPath(params['rid']!)), (shared, path) => {
       const above = new Set<string>();
       const changes: [string[], unknown][] = [];
-      for (const id of levels.toReversed()) {
-        const held = peopleIn(shared?.[id]);
+      for (const { id, replaces = [] } of levelsIn(after).toReversed()) {
+        const held = peopleIn(shared[id]);
+        const replaced = gone.filter((one) => replaces.includes(one));
+        for (const uid of holdOnly(replaced, is, shared)) above.add(uid);
         const lacking = [...above].filter((uid) => !held.includes(uid));
         if (lacking.length) changes.push([[id], arrayUnion(...lacking)]);
         for (const uid of held) above.add(uid);
       }
-      if (shared && changes.length) await documents.write([{ type: 'update', path, changes }]);
+      return changes.length ? [{ type: 'update', path, changes }] : [];
     });
+  });
+
+  functions.add({
+    path: 'relators/levels/only',
+    who: 'staff',
+    /** How many people lose all that they share of this kind if these levels go. */
+    async run({ body }) {
+      const [rid, gone] = [String(body['rid']), (Array.isArray(body['levels']) ? body['levels'] : []).map(String)];
+      const others = idsOf(levelsIn(read(`relators/${rid}`))).filter((id) => !gone.includes(id));
+      const people = new Set<string>();
+      await inBatches(await all(implementationsPath(rid)), (path) => {
+        for (const uid of holdOnly(gone, others, read(path) ?? {})) people.add(uid);
+      });
+      return { people: people.size };
+    },
   });
 
   const tries = new Limits(clock);

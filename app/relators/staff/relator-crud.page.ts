@@ -1,5 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { form } from '@angular/forms/signals';
+import { firstValueFrom } from 'rxjs';
 import type { Data } from '#domain/documents';
 import { formsPath } from '#domain/forms/form';
 import {
@@ -9,15 +10,19 @@ import {
   newAssignment,
   newPermission,
   newRelator,
+  withReplaced,
 } from '#domain/relators';
 import { segmentsPath } from '#domain/segments';
+import { CloudApi } from '../../core/cloud-api';
 import { live } from '../../core/live';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { draft } from '../../kit/draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { type Choice, type EditorTab, type ElementKind, type FieldRow, choices, rulesOf } from '../../kit/field-rows';
 import { recordChoices } from '../../kit/record-choices';
 import { DATABASE } from '../../platform/hosts';
+import { Overlays } from '../../platform/overlays/overlays.service';
 
 const help: Help = {
   paragraphs: [
@@ -45,13 +50,17 @@ const order =
       [form]="form"
       [help]="help"
       [history]="false"
+      [beforeSave]="keepsPeople"
       [texts]="{ added: 'Added relator', saved: 'Saved relator' }"
       [tabs]="tabs"
     />
   `,
 })
 export class RelatorCrudPage {
+  private readonly cloud = inject(CloudApi);
   private readonly database = inject(DATABASE);
+  private readonly feedback = inject(UiFeedbackService);
+  private readonly overlays = inject(Overlays);
   readonly rid = input<string>();
   protected readonly help = help;
   protected readonly draft = draft<RelatorRecord>({
@@ -177,4 +186,36 @@ export class RelatorCrudPage {
     },
   ];
   protected readonly form = form(this.draft.record, rulesOf(this.tabs));
+
+  /** Whoever holds nothing but a level that goes would lose what they share, so staff say where these people belong. */
+  protected readonly keepsPeople = async (): Promise<boolean> => {
+    const { permissions, name } = this.draft.record();
+    const gone = (this.draft.stored()?.permissions ?? []).filter(({ id }) => !permissions.some((level) => level.id === id));
+    if (!gone.length) return true;
+    const levels = gone.map(({ id }) => id);
+    let people = 0;
+    const asked = firstValueFrom(this.cloud.post<{ people: number }>('relators/levels/only', { rid: this.draft.id(), levels }));
+    if (!(await this.feedback.saved(asked.then((answer) => (people = answer.people))))) return false;
+    if (!people) return true;
+
+    const named = gone.map((level) => `“${level.name || 'unnamed'}”`).join(' and ');
+    const header = gone.length > 1 ? 'Delete levels' : 'Delete level';
+    const held = `${people} ${people === 1 ? 'person holds' : 'people hold'} only ${named}.`;
+    const lost = `Without another level they can’t open what they share under “${name}” any more.`;
+    if (!permissions.length) return this.overlays.confirm(header, `${held} ${lost}`, 'Delete');
+    const { data, role } = await this.overlays.ask({
+      header,
+      message: `${held} ${lost} Move them to:`,
+      inputs: permissions.map((level, place) => ({ type: 'radio', value: level.id, label: level.name || 'unnamed', checked: !place })),
+      buttons: [
+        { text: 'Cancel', role: 'cancel' },
+        { text: 'Don’t move', role: 'leave' },
+        { text: 'Move', role: 'move' },
+      ],
+    });
+    const to = role === 'move' ? data?.values : null;
+    if (role !== 'leave' && !to) return false;
+    this.draft.record.update((relator) => ({ ...relator, permissions: withReplaced(relator.permissions, levels, to ?? '') }));
+    return true;
+  };
 }
