@@ -132,10 +132,16 @@ export function rightsIn(relator: Levels, shared: Data, { uid, staff }: Sharer):
 }
 
 /** Whether this person may give others a level: only one that they hold themselves. */
-export function mayGive(relator: Levels, rights: SharedRights, levelId: string, { staff }: Sharer): boolean {
-  const place = relator.permissions.findIndex(({ id }) => id === levelId);
-  if (place < 0 || !rights.isPermissionAvailable('members', 'c')) return false;
-  return staff || relator.permissions.slice(0, place + 1).every((level) => rights.levels.includes(level));
+export const mayGive = (relator: Levels, rights: SharedRights, levelId: string, who: Sharer): boolean =>
+  rights.isPermissionAvailable('members', 'c') && reaches(relator, rights, levelId, who);
+
+/** Whether this person may take somebody off a level: only who holds no higher one than they do. */
+export const mayTakeOff = (relator: Levels, shared: Data, rights: SharedRights, uid: string, who: Sharer): boolean =>
+  rights.isPermissionAvailable('members', 'd') && reaches(relator, rights, returnPeakPermission(uid, relator, shared), who);
+
+function reaches({ permissions }: Levels, { levels }: SharedRights, levelId: string | undefined, { staff }: Sharer): boolean {
+  const place = permissions.findIndex(({ id }) => id === levelId);
+  return place >= 0 && (staff || permissions.slice(0, place + 1).every((level) => levels.includes(level)));
 }
 
 /** The lists that change when somebody gets a level: it brings those beneath it along. */

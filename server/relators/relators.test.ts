@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Data, Write } from '#domain/documents';
+import { type Data, type Write, arrayRemove, arrayUnion } from '#domain/documents';
 import { type RelatorPermission, newPermission, newRelator, withReplaced } from '#domain/relators';
 import { put, testBusiness } from '../../tests/business.ts';
 import { sent } from '../../tests/wait-for-jobs.ts';
@@ -159,6 +159,35 @@ test('people come by their address, on a level that whoever adds them has', asyn
   assert.equal(await add(staff, 'keeps', emailOf(sees)), 'Added user');
   for (let i = 0; i < 20; i++) await add(keeps, 'keeps', `guess${i}@example.com`);
   assert.equal(await add(keeps, 'keeps', 'nobody@example.com'), 429);
+});
+
+test('nobody takes those off who hold a higher level', async () => {
+  const its = await studio();
+  await using _ = its.business;
+  const { sees, keeps, stranger, staff, start, connect, documents } = its;
+  const [low, high] = documents.read('relators/family')!['permissions'];
+  const permissions = [{ ...low, deleteForms: ['members'] }, high];
+  await documents.write([{ type: 'update', path: 'relators/family', changes: [['permissions', permissions]] }]);
+  const table: [by: typeof sees, level: string, whom: typeof sees, isDone: boolean][] = [
+    [sees, 'keeps', keeps, false],
+    // It would leave their list, where they find it
+    [sees, 'sees', keeps, false],
+    [sees, 'sees', stranger, true],
+    [sees, 'sees', sees, true],
+    [keeps, 'sees', sees, true],
+    [keeps, 'keeps', keeps, true],
+    [staff, 'keeps', keeps, true],
+  ];
+  for (const [by, level, whom, isDone] of table) {
+    await start();
+    const path = 'relators/family/implementations/a';
+    await documents.write([{ type: 'update', path, changes: [['sees', arrayUnion(stranger.uid)]] }]);
+    const removed = connect(by)
+      .business.doc(path)
+      .update([[[level], arrayRemove(whom.uid)]]);
+    await (isDone ? removed : assert.rejects(removed, { code: 'denied' }));
+    assert.equal(documents.read(path)![level].includes(whom.uid), !isDone);
+  }
 });
 
 test('nothing is shared with an address that somebody may have taken from its owner', async () => {

@@ -11,6 +11,7 @@ import {
   implementationsPath,
   mayCreate,
   mayGive,
+  mayTakeOff,
   objectKeys,
   peopleIn,
   rightsIn,
@@ -54,11 +55,13 @@ export function addRelators(business: Business) {
     if (!before && caller) return begin(change, relator);
     if (caller && !sharerOf(caller).staff) {
       if (!relator) refuse(goneMessage);
-      const rights = rightsIn(relator, before!, sharerOf(caller));
+      const who = sharerOf(caller);
+      const rights = rightsIn(relator, before!, who);
+      const mayTake = (uid: string) => mayTakeOff(relator, before!, rights, uid, who);
       if (!after) need(rights, relator.baseFormId, 'd', 'this');
       const answers = answerKeys(formOf(relator.baseFormId), relator);
       for (const field of after ? changedFields(before!, after) : []) {
-        if (levels.includes(field)) onlyFewer(rights, before![field], after![field]);
+        if (levels.includes(field)) onlyFewer(before![field], after![field], mayTake);
         else if (answers.includes(field)) need(rights, relator.baseFormId, 'u', 'this');
         else refuse(`Nobody may change "${field}" here.`);
       }
@@ -202,8 +205,8 @@ function need({ isPermissionAvailable }: SharedRights, entry: string | null, let
 }
 
 /** Members can remove people from a level, but add them only by e-mail address, through a cloud function. */
-function onlyFewer(rights: SharedRights, before: unknown, after: unknown) {
+function onlyFewer(before: unknown, after: unknown, mayTake: (uid: string) => boolean) {
   const [old, now] = [peopleIn(before), peopleIn(after)];
   if (now.some((uid) => !old.includes(uid)) || (after != null && !Array.isArray(after))) refuse('You may not add members here.');
-  if (old.some((uid) => !now.includes(uid))) need(rights, 'members', 'd', 'members');
+  if (old.some((uid) => !now.includes(uid) && !mayTake(uid))) refuse('You may not remove them here.');
 }

@@ -17,6 +17,9 @@ import type { SharedRecord } from './shared-record';
 /** By the field of each type: whom somebody has added (true) or taken off. */
 export type Assigned = Readonly<Record<string, Readonly<Record<string, boolean>>>>;
 
+const everybody = () => true;
+const nobody = () => false;
+
 /** Who has to do with an object, and in which way. */
 @Component({
   selector: 'app-assignments',
@@ -43,11 +46,7 @@ export type Assigned = Readonly<Record<string, Readonly<Record<string, boolean>>
               </ion-button>
             }
           </header>
-          <app-people-rows
-            [people]="assigned(type)"
-            [removes]="editing() && !type.noManualManagement && its().may('assignments', 'd')"
-            (removed)="assign(type, $event, false)"
-          />
+          <app-people-rows [people]="assigned(type)" [removes]="removesFrom(type)" (removed)="assign(type, $event, false)" />
         } @empty {
           <app-empty icon="people-outline" />
         }
@@ -111,6 +110,9 @@ export class AssignmentsModal {
       .everybody()
       .filter(({ uid }) => uids.includes(uid));
   }
+
+  protected readonly removesFrom = ({ noManualManagement }: RelatorAssignment) =>
+    this.editing() && !noManualManagement && this.its().may('assignments', 'd') ? everybody : nobody;
 
   protected assign(type: RelatorAssignment, uid: string, isAssigned: boolean): void {
     const field = assigneesField(type);

@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, input, output } from '@angular/core';
+import { Component, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { PersonRecord } from '#domain/user-records';
@@ -14,7 +14,7 @@ import { ListRowComponent } from '../../kit/list-row.component';
     @for (person of people(); track person.uid) {
       @let name = nameOf(person);
       <app-list-row [heading]="name" [line]="lineOf()(person.uid)" [image]="person.photo || 'assets/person.svg'">
-        @if (removes()) {
+        @if (removes()(person.uid)) {
           <ion-button actions fill="clear" color="danger" [attr.aria-label]="'Remove ' + name" (click)="removed.emit(person.uid)">
             <ion-icon slot="icon-only" name="trash" aria-hidden="true" />
           </ion-button>
@@ -35,6 +35,6 @@ export class PeopleRowsComponent {
   protected readonly nameOf = nameOf;
   readonly people = input.required<readonly PersonRecord[]>();
   readonly lineOf = input<(uid: string) => string | null>(() => null);
-  readonly removes = input(false, { transform: booleanAttribute });
+  readonly removes = input<(uid: string) => boolean>(() => false);
   readonly removed = output<string>();
 }

@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { firstValueFrom } from 'rxjs';
 import { arrayRemove } from '#domain/documents';
-import { mayGive, returnPeakPermission } from '#domain/relators';
+import { mayGive, mayTakeOff, returnPeakPermission } from '#domain/relators';
 import { CloudApi } from '../../core/cloud-api';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
@@ -21,12 +21,7 @@ import type { SharedRecord } from './shared-record';
     <div class="list">
       <app-choice-field label="Members" [choices]="levels()" [disabled]="editing()" [(value)]="memberMode" />
     </div>
-    <app-people-rows
-      [people]="people()"
-      [lineOf]="higher"
-      [removes]="editing() && its().may('members', 'd')"
-      (removed)="deleteMember($event)"
-    />
+    <app-people-rows [people]="people()" [lineOf]="higher" [removes]="removes()" (removed)="deleteMember($event)" />
     @if (editing() && mayAdd()) {
       <ion-button expand="block" (click)="addUser()">
         <ion-icon slot="start" name="add-circle" aria-hidden="true" />
@@ -71,6 +66,11 @@ export class SharedMembersComponent {
   protected readonly mayAdd = computed(() => {
     const [level, rights] = [this.level(), this.its().rights()];
     return !!level && !!rights && mayGive(this.relator(), rights, level.id, this.helpers.viewer());
+  });
+
+  protected readonly removes = computed(() => {
+    const [relator, record, rights, who] = [this.relator(), this.its().record(), this.its().rights(), this.helpers.viewer()];
+    return (uid: string) => this.editing() && !!record && !!rights && mayTakeOff(relator, record, rights, uid, who);
   });
 
   protected async addUser(): Promise<void> {
