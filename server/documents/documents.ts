@@ -24,6 +24,9 @@ import { Stored, isNested, recordOf, type Changed } from './stored.ts';
 /** Limit on the work that a member's write may cause, in characters read: everybody else waits meanwhile. */
 const mostEffort = 4_000_000;
 
+/** An answer of more characters is for the worker thread, also where it could be read at once: it would fill the memory of this one. */
+const largestGlance = 2_000_000;
+
 /** The document database: opens the business's documents and the maker's, which share one SQLite file. */
 export function openDocuments(
   db: DatabaseSync,
@@ -181,7 +184,8 @@ export class Store implements Documents {
   /** Searches for a few milliseconds. Null when that isn't enough: then use `ask`. */
   glance(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] | null {
     if (!this.queryWorker) return this.search(spec, allows);
-    const search = this.reader.search(spec, this.indexes.fitting(spec), allows);
+    const room = { most: Infinity, isTight: (found: number) => found > largestGlance };
+    const search = this.reader.search(spec, this.indexes.fitting(spec), allows, false, room);
     const { done, value } = search.next();
     if (done) return this.learn(spec, value);
     search.return(undefined as never);

@@ -5,23 +5,33 @@ import { parentPort, workerData } from 'node:worker_threads';
 import { DocumentError, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
 import { splitPath } from '#domain/paths';
+import { isStaff } from '#domain/roles';
 import { encode } from '#domain/encoding';
 import { toLog } from '../disk-errors.ts';
+import { partOfMemory } from '../memory.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { AccessCheck, type View } from './access-check.ts';
 import { findFileNames } from './file-names.ts';
-import { Reader, tables } from './reader.ts';
+import { largestAnswer, Reader, type Room, tables } from './reader.ts';
 import type { Answer, Finding, Order, Question, Search, Told } from './query-worker.ts';
-import { recordList, toBytes } from './stored.ts';
+import { recordBytes, toBytes } from './stored.ts';
 import { Sweep } from './sweep.ts';
 
 /** How many people's queries run at the same time. */
 const atOnce = 16;
 
+/** How many characters all of them together may have found. Beyond that, the large ones go on one after the other. */
+const mostFound = partOfMemory(1 / 32, 256 * 1024 * 1024);
+/** What is small goes on in any case. */
+const small = mostFound / atOnce;
+let allFound = 0;
+
 interface Task {
   n: number;
   question: Question;
   run: Generator<void, Answer> | null;
+  /** In characters. */
+  found: number;
 }
 
 /** Queries by person: everybody gets the same share of this thread, however much they ask. */
@@ -39,18 +49,24 @@ parentPort?.on('message', (order: Order) => {
   const { n, question } = order;
   if (!question) return stop(n);
   const who = whoAsks(question);
+  const task: Task = { n, question, run: null, found: 0 };
   const others = askers.get(who);
-  if (others) others.push({ n, question, run: null });
-  else askers.set(who, [{ n, question, run: null }]);
+  if (others) others.push(task);
+  else askers.set(who, [task]);
   if (!working) void work();
 });
 
 async function work() {
   working = true;
   while (askers.size > 0) {
-    for (const [who, tasks] of [...askers].slice(0, atOnce)) {
+    const turns = [...askers].slice(0, atOnce);
+    const firstLarge = turns.find(([, [task]]) => task && task.found > small)?.[1][0];
+    for (const [who, tasks] of turns) {
       const [task] = tasks;
-      if (!task || (logIsLong && !task.run) || !step(task)) continue;
+      if (!task || (logIsLong && !task.run)) continue;
+      if (allFound > mostFound && task.found > small && task !== firstLarge) continue;
+      if (!step(task)) continue;
+      holds(task, 0);
       tasks.shift();
       askers.delete(who);
       if (tasks.length > 0) askers.set(who, tasks);
@@ -60,11 +76,18 @@ async function work() {
   working = false;
 }
 
+function holds(task: Task, found: number) {
+  allFound += found - task.found;
+  task.found = found;
+}
+
 function stop(n: number) {
   for (const [who, tasks] of askers) {
     const index = tasks.findIndex((task) => task.n === n);
     if (index < 0) continue;
-    tasks.splice(index, 1)[0]?.run?.return(undefined as never);
+    const [task] = tasks.splice(index, 1);
+    task!.run?.return(undefined as never);
+    holds(task!, 0);
     if (tasks.length === 0) askers.delete(who);
   }
 }
@@ -73,7 +96,7 @@ function stop(n: number) {
 function step(task: Task): boolean {
   const { n } = task;
   try {
-    task.run ??= answer(task.question);
+    task.run ??= answer(task);
     const { done, value } = task.run.next();
     if (!done) return false;
     const parts = Object.values(value).filter((part) => part instanceof Uint8Array);
@@ -143,30 +166,45 @@ function newDesk(): Desk {
   return { db, readers: { business: readerOf(tables.business), maker: readerOf(tables.maker) } };
 }
 
-function* answer(question: Question): Generator<void, Answer> {
+function* answer(task: Task): Generator<void, Answer> {
+  const { question } = task;
   const desk = free.pop() ?? newDesk();
   // A read transaction: a snapshot of this moment.
   desk.db.exec('BEGIN');
   try {
     if ('files' in question) return yield* findFileNames(desk.db, question.files);
     const reader = desk.readers[question.db];
-    return 'place' in question ? yield* reader.entries(question.place, question.fields, question.from) : yield* search(question, reader);
+    return 'place' in question
+      ? yield* reader.entries(question.place, question.fields, question.from)
+      : yield* search(question, reader, roomFor(task));
   } finally {
     desk.db.exec('COMMIT');
     free.push(desk);
   }
 }
 
-function* search({ db, caller, groups, what, head }: Search, reader: Reader): Generator<void, Finding> {
+function roomFor(task: Task): Room {
+  const { caller, what } = task.question as Search;
+  return {
+    // Staff's lists are read in parts, of whatever members have stored
+    most: what.limit !== undefined && isStaff(caller?.roles ?? []) ? Infinity : largestAnswer,
+    isTight(found) {
+      holds(task, found);
+      return allFound > mostFound && found > small;
+    },
+  };
+}
+
+function* search({ db, caller, groups, what, head }: Search, reader: Reader, room: Room): Generator<void, Finding> {
   // Whoever follows this came with these groups, even if one of them has left one since
   const documents = { read: (path: string) => reader.read(path), query: () => (groups ?? []).map((id) => ({ id })) };
   const access = db === 'business' ? new AccessCheck(businessRows, secretFields, documents) : new AccessCheck(makerRows, {}, documents);
   const view: Pick<View, 'what' | 'allows' | 'show'> = head === null ? { what } : access.view(caller, what);
   const spec = view.what as QuerySpec;
-  const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows, head === null);
+  const { records, looked } = yield* reader.search(spec, reader.indexFor(spec), view.allows, head === null, room);
   const edge = records.length === spec.limit ? records.at(spec.fromEnd ? 0 : -1) : undefined;
   return {
-    message: toBytes(head === null ? '' : `${head}${recordList(records, view)}}`),
+    message: head === null ? toBytes('') : recordBytes(head, records, view, '}'),
     count: records.length,
     looked,
     edge: edge ? { ...splitPath(edge.path), version: edge.version, data: edge.text } : null,

@@ -17,7 +17,9 @@ export const moment = 5;
 /** A search that has read fewer characters than this is never called slow: then the machine is busy. */
 const little = 200_000;
 /** The largest answer, in characters. */
-const largestAnswer = 48 * 1024 * 1024;
+export const largestAnswer = 48 * 1024 * 1024;
+/** A search with a limit sorts out what it doesn't need once it has so many characters. */
+const firstSorting = 2 * 1024 * 1024;
 const entriesAtOnce = 100_000;
 /** Sorts after every id. */
 const last = '\u{10ffff}';
@@ -36,6 +38,14 @@ export interface Entries {
   lines: Buffer;
   /** Where to continue, or null at the end. */
   next: string | number | null;
+}
+
+/** How much a search may have in memory. */
+export interface Room {
+  /** The largest answer, in characters, also of a search with a limit. */
+  most: number;
+  /** Hears how many characters it has now. True when others should go on first. */
+  isTight(characters: number): boolean;
 }
 
 /** Candidate rows for a query. They contain all results, and maybe more. */
@@ -128,15 +138,22 @@ export class Reader {
     index: number | null,
     allows: (entry: Entry) => boolean = () => true,
     onlyPaths = false,
+    room: Room = { most: spec.limit === undefined ? largestAnswer : Infinity, isTight: () => false },
   ): Generator<void, Found> {
-    const { limit } = spec;
+    const { limit = Infinity } = spec;
     const rules = queryRules(spec);
     let found = new Map<string, Stored>();
     const inOrder = () => limited([...found.values()].sort(rules.compare), spec);
     const pause = new Pause();
     let looked = 0;
     let size = 0;
-    const shorten = () => (found = new Map(inOrder().map((record) => [record.path, record])));
+    let nextSorting = firstSorting;
+    const shorten = () => {
+      found = new Map(inOrder().map((record) => [record.path, record]));
+      size = found.values().reduce((sum, { text }) => sum + text.length, 0);
+      nextSorting = Math.max(firstSorting, 2 * size);
+      return found;
+    };
     const edgeSoFar = () => (limit && found.size >= limit ? ([...shorten().values()].at(spec.fromEnd ? 0 : -1) ?? null) : null);
     for (const { rows, past, skipped = 0 } of this.scans(spec, index, edgeSoFar)) {
       if (skipped && pause.isOver) yield pause.begin();
@@ -150,10 +167,12 @@ export class Reader {
         const entry = new Stored(row);
         if (!allows(entry) || !rules.matches(entry)) continue;
         const kept = onlyPaths ? entry.only(spec.order.map(({ field }) => keysOf(field)[0]!)) : entry;
+        if (!found.has(kept.path)) size += kept.text.length;
         found.set(kept.path, kept);
         if (++count === limit) edge = row;
-        if (limit !== undefined && found.size > 2 * limit + 1000) shorten();
-        if (limit === undefined && (size += kept.text.length) > largestAnswer) throw tooMuch();
+        if (found.size > 2 * limit + 1000 || (found.size > limit && size > nextSorting)) shorten();
+        if (size > room.most && found.size <= limit) throw tooMuch();
+        if (room.isTight(size)) yield pause.begin();
       }
     }
     return { records: inOrder(), looked };

@@ -4,13 +4,14 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { deflateRaw } from 'node:zlib';
 import type { WebSocket } from 'ws';
+import { partOfMemory } from '../memory.ts';
 
 /** Messages above this length are compressed. */
 const worthPacking = 16 * 1024;
 
 /** How many bytes may wait for one client that reads slowly, and for all together. Above that, clients are disconnected. */
 const mostUnread = 64 * 1024 * 1024;
-const mostUnreadByAll = 4 * mostUnread;
+const mostUnreadByAll = Math.max(mostUnread, partOfMemory(1 / 16, 4 * mostUnread));
 const lookEvery = 100;
 
 const pack = promisify(deflateRaw);
@@ -18,6 +19,9 @@ const pack = promisify(deflateRaw);
 const packed = new WeakMap<Buffer, Promise<Buffer | null>>();
 /** Bytes a millisecond, on a slow machine. */
 const packSpeed = 20_000;
+/** Above so many bytes that are being compressed, messages are sent as they are: each stays in memory until its turn. */
+const mostPacking = partOfMemory(1 / 32, 64 * 1024 * 1024);
+let nowPacking = 0;
 
 const clients = new Set<SendQueue>();
 let looked = 0;
@@ -27,7 +31,7 @@ let sentSince = 0;
 function makeRoom(more: number) {
   const now = performance.now();
   sentSince += more;
-  if (now - looked < lookEvery && sentSince < mostUnread / 2) return;
+  if (now - looked < lookEvery && sentSince < mostUnreadByAll / 8) return;
   [looked, sentSince] = [now, 0];
   let sum = 0;
   for (const { waiting } of clients) sum += waiting;
@@ -87,7 +91,13 @@ function packOnce(message: string | Buffer): Promise<Buffer | null> {
   let packing = packed.get(bytes);
   if (!packing) {
     const patience = 20 + bytes.length / packSpeed;
-    packed.set(bytes, (packing = Promise.race([pack(bytes, { level: 3 }), pause(patience, null, { ref: false })])));
+    packing = nowPacking > mostPacking ? Promise.resolve(null) : Promise.race([packNow(bytes), pause(patience, null, { ref: false })]);
+    packed.set(bytes, packing);
   }
   return packing;
+}
+
+function packNow(bytes: Buffer): Promise<Buffer> {
+  nowPacking += bytes.length;
+  return pack(bytes, { level: 3 }).finally(() => (nowPacking -= bytes.length));
 }

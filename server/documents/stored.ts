@@ -70,5 +70,17 @@ export interface Changed {
 export const recordList = (records: Stored[], { show }: { show?: (record: Stored) => string }) =>
   `[${records.map((record) => `[${encode(record.path)},${show ? show(record) : record.text}]`).join()}]`;
 
+/** The same in bytes. All of it as one text would take as much memory once more. */
+export function recordBytes(head: string, records: Stored[], { show }: { show?: (record: Stored) => string }, end: string): Buffer {
+  const parts = [head, '['];
+  for (const record of records)
+    parts.push(`${parts.length > 2 ? ',' : ''}[${encode(record.path)},`, show ? show(record) : record.text, ']');
+  parts.push(']', end);
+  const bytes = Buffer.from(new ArrayBuffer(parts.reduce((sum, part) => sum + Buffer.byteLength(part), 0)));
+  let place = 0;
+  for (const part of parts) place += bytes.write(part, place);
+  return bytes;
+}
+
 /** In a buffer of its own, so that it can be transferred to another thread without copying. */
 export const toBytes = (text: string) => Buffer.from(new TextEncoder().encode(text).buffer);

@@ -2,6 +2,7 @@
 
 import { encode } from '#domain/encoding';
 import { toLog } from '../disk-errors.ts';
+import { partOfMemory } from '../memory.ts';
 import type { Store } from './documents.ts';
 import type { View } from './access-check.ts';
 import { recordList, type Changed, type Stored } from './stored.ts';
@@ -17,7 +18,7 @@ export interface Follower {
 
 /** Cache of full answers, for the next client that follows the same. The oldest are dropped first. */
 const answers = new Map<Stream, Buffer>();
-const mostKept = 64 * 1024 * 1024;
+const mostKept = partOfMemory(1 / 32, 64 * 1024 * 1024);
 let kept = 0;
 
 function keepAnswer(stream: Stream, answer: Buffer) {

@@ -43,6 +43,12 @@ const attacks: Record<string, (url: string, person: Person) => Promise<unknown>>
     flood(url, 10, person, (n) =>
       write(n, { type: 'set', path: `users/${person.uid}/things/c${n % 50}`, data: { n, text: 'x'.repeat(990_000) } }),
     ),
+  'asks on 28 connections for 44 MB that they have stored': async (url, person) => {
+    const path = `users/${person.uid}/large`;
+    const data = { text: 'x'.repeat(990_000) };
+    await flood(url, 1, person, (n) => write(n, { type: 'set', path: `${path}/c${n}`, data }), undefined, 44);
+    await flood(url, 28, person, (n) => ({ type: 'get', n, what: query(path) }));
+  },
   'writes small records': (url, person) =>
     flood(url, 30, person, (n) => write(n, { type: 'set', path: `users/${person.uid}/things/c${n}`, data: { n } })),
   'changes thousands of fields': (url, person) =>
@@ -326,8 +332,9 @@ async function serve() {
       });
       await pause(1000);
       const held = mostWork();
+      const taken = mostMemory();
       const { waits, entering } = await measure(crowd, name === everything ? 60 : seconds);
-      const most = held();
+      const [most, memory] = [held(), taken()];
       // Nobody would have been held up by it
       if (worst.exitCode ?? worst.signalCode) throw new Error(`Who ${name} gave up: ${worst.exitCode ?? worst.signalCode}`);
       worst.kill('SIGKILL');
@@ -335,6 +342,7 @@ async function serve() {
       figure('  the slowest', waits.at(-1)!, 'ms');
       figure('  the slowest sign-in on the same address', entering.at(-1) ?? Infinity, 'ms');
       figure('  the most work in one go, while everybody waits', most, 'ms');
+      figure('  the most memory of the backend', memory / 1_000_000, 'MB');
       await pause(1000);
     }
     crowd.kill();
@@ -353,6 +361,15 @@ function mostWork(): () => number {
     most = Math.max(most, (user + system) / 1000);
     before = process.threadCpuUsage();
   }, 1);
+  return () => {
+    clearInterval(timer);
+    return most;
+  };
+}
+
+function mostMemory(): () => number {
+  let most = 0;
+  const timer = setInterval(() => (most = Math.max(most, process.memoryUsage.rss())), 20);
   return () => {
     clearInterval(timer);
     return most;
