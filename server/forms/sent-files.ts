@@ -1,13 +1,12 @@
 import type { Data } from '#domain/documents';
-import { encode } from '#domain/encoding';
 import type { Business } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
+import { fileAddresses } from '../files/addresses.ts';
 import { isSigned } from './signed.ts';
 
 const earlier = 'files of forms that were sent before';
-const addresses = /https?:\/\/[^/"]+\/files\/[\w-]+/g;
 
-const filesIn = (sent: Data | null): string[] => encode(sent?.['form'] ?? null).match(addresses) ?? [];
+const filesIn = (sent: Data | null): string[] => fileAddresses(sent?.['form']);
 
 /** Pictures and files that staff have received with a form stay as they were sent, also when their sender has left. */
 export async function keepSentFiles(business: Business) {

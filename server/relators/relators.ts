@@ -25,6 +25,7 @@ import { refuse } from '../documents/guards.ts';
 import { inBatches } from '../in-batches.ts';
 import { hanging } from '../merging/hanging.ts';
 import { rightsAt, rightsChangedPath, sharerOf } from '../documents/shared-records.ts';
+import { leaveWithAccount } from './leave-with-account.ts';
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
 const goneMessage = 'This has been deleted meanwhile.';
@@ -36,6 +37,7 @@ const notConfirmed = 'Nobody has confirmed this address yet. We have sent a link
 
 /** Shared records: checks members' changes against their level. */
 export function addRelators(business: Business) {
+  leaveWithAccount(business);
   const { documents, functions, accounts, clock, outbox } = business;
   const { all, changeAll } = hanging(documents);
   const read = (path: string) => documents.read(path);
