@@ -26,6 +26,10 @@ export interface SupportMessageRecord {
   sentAt: Date;
   /** Kept by the backend: whether the member had asked nothing before that is still open. */
   opensRequest?: boolean;
+  /** Kept by the backend: it opens a request, or comes a day after all in there was answered, as not everybody archives them. */
+  asksAnew?: boolean;
+  /** Kept by the backend: a push message or a mail has told the member of this answer. */
+  told?: boolean;
 }
 
 export interface Appointment {

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { appLinksPath, linkTaken, newAppLink } from '#domain/app-links';
+import { newsMembership } from '#domain/location-news';
 import { wizardRoute } from '#domain/wizard';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
@@ -62,8 +63,8 @@ export function finishing() {
   /** Whoever sets the app up hears of what happens in it. */
   async function enableStaffNotifications(location: string): Promise<void> {
     if (!isNative() && 'Notification' in window && Notification.permission !== 'granted') void messages.getToken().catch(console.warn);
-    const id = `staff-${location}`;
-    await database.doc(`users/${auth.uid()}/groups/${id}`).set({ id, name: id, index: 100, type: 'notifications' });
+    const membership = newsMembership(location);
+    await database.doc(`users/${auth.uid()}/groups/${membership.id}`).set(membership);
   }
 
   return async (location: string | null): Promise<boolean> => {

@@ -1,7 +1,9 @@
 import type { Owned } from '#domain/copies';
 import type { Condition } from '#domain/documents';
+import { locationOfNews, newsGroup, newsMembership } from '#domain/location-news';
 import { defaultOf, locationsPath } from '#domain/locations';
 import { lastSegment } from '#domain/paths';
+import { isStaff } from '#domain/roles';
 import { subscribablesPath } from '#domain/subscriptions';
 import type { Business } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
@@ -18,8 +20,6 @@ const queues = ['orders', 'formSubmissions', 'subscriptionPayments', 'subscripti
 
 /** So many people are written together. */
 const batchSize = 100;
-/** Begins the id of the membership by which somebody hears what is new at a location. */
-const newsOf = 'staff-';
 
 /**
  * There is exactly one default location. What waits at a deleted one or at none goes there, and so does whoever belonged to a deleted one,
@@ -36,6 +36,13 @@ export async function addLocations({ clock, documents, jobs }: Business) {
     if (after) return;
     const data = { id: params['id'], currency: before!['currency'] ?? null };
     void jobs.schedule({ kind: sold, key: params['id']!, at: clock.now(), data });
+  });
+
+  // Otherwise nobody hears of what happens there
+  documents.guard(`${locationsPath}/{id}`, ({ params, before, after, caller, write }) => {
+    if (before || !after || !caller?.uid || !isStaff(caller.roles)) return;
+    const data = newsMembership(params['id']!);
+    write({ type: 'set', path: `users/${caller.uid}/groups/${data.id}`, data });
   });
 
   documents.guardLast(`${locationsPath}/{id}`, ({ params, before, after, correct, write }) => {
@@ -87,8 +94,9 @@ export async function addLocations({ clock, documents, jobs }: Business) {
     }
     for (const path of await seek('groups', [{ field: 'type', op: '==', value: 'notifications' }], true)) {
       const [old, membership] = [lastSegment(path), documents.read(path)];
-      if (!membership || !old.startsWith(newsOf) || stands(old.slice(newsOf.length))) continue;
-      const id = newsOf + location;
+      const place = locationOfNews(old);
+      if (!membership || place === null || stands(place)) continue;
+      const id = newsGroup(location);
       const data = { ...membership, id, name: id };
       await documents.write([
         { type: 'set', path: path.slice(0, -old.length) + id, data },

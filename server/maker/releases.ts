@@ -88,6 +88,11 @@ export const releases: Release[] = [
         name: 'Deleting a level of shared records takes nobody’s away',
         announcementNotes: 'Before you save, you read how many people hold only that level, and move them to another one.',
       },
+      {
+        name: 'Every question is heard, and every answer',
+        announcementNotes:
+          'Where your phone or browser takes no push messages, you now get a mail of new orders, bookings and questions. Members get your answers that way, too. Who adds a location hears of it, and when the last of you who does leaves, managers do.',
+      },
     ],
   },
   {

@@ -150,7 +150,7 @@ test('who works at a location and has switched it on hears of what is new there'
   await order('b', { location: 'beach', status: 'new', firstName: 'Anna', lastName: 'Bell' });
   assert.deepEqual(await sent(), [[tim.email, 'Anna Bell']]);
   const [latest] = (await (await fetch(`${business.url}/outbox/messages`)).json()) as { message: Data }[];
-  assert.equal(latest!.message['data'].route, '/purchases/manager?location=beach', 'wherever he works by then');
+  assert.match(latest!.message['text'], /#\/purchases\/manager\?location=beach/, 'wherever he works by then');
   await order('c', { location: null });
   assert.deepEqual(await sent(), []);
 

@@ -4,6 +4,7 @@ import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { nameOf } from '#domain/user-records';
 import type { Business, Change } from '../business.ts';
 import { messageTo } from '../messages/member-message.ts';
+import { handOnNews } from './handed-on.ts';
 import { followRenamedSteps } from './renamed-steps.ts';
 import { isFollowed, tellStaff } from './tell-staff.ts';
 
@@ -50,7 +51,7 @@ const isOld = ({ before, after, time }: Change) => {
 };
 
 /** Status changes: tells members how their order, payment or form gets on, and staff that there is a new one. */
-export function addStatuses(business: Business) {
+export async function addStatuses(business: Business) {
   const { documents, outbox } = business;
   const isRenaming = followRenamedSteps(business);
 
@@ -86,4 +87,6 @@ export function addStatuses(business: Business) {
     };
     documents.react(`${kind}-news`, `${kind}/{id}`, tellNews, isNews);
   }
+
+  await handOnNews(business);
 }

@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { newsGroup, newsMembership } from '#domain/location-news';
 import { type LocationRecord, locationsPath } from '#domain/locations';
 import { AuthService } from '../../core/auth.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -40,7 +41,7 @@ const help: Help = {
         <ul class="list">
           @for (location of service.locations(); track location.id) {
             @let active = isActiveLocation(location.id);
-            @let notified = checkIfInGroup('staff-' + location.id);
+            @let notified = checkIfInGroup(newsGroup(location.id));
             <li class="row">
               @if (service.locations().length > 1) {
                 <ion-button
@@ -107,6 +108,7 @@ export class LocationsManagerPage {
   private readonly router = inject(Router);
   protected readonly service = inject(LocationService);
   protected readonly help = help;
+  protected readonly newsGroup = newsGroup;
   protected readonly path = locationsPath;
 
   protected isActiveLocation = (id: string) => this.auth.getCurrentActiveLocationLid() === id;
@@ -128,10 +130,10 @@ export class LocationsManagerPage {
 
   /** Who holds the location's membership hears from it. */
   protected async toggleStaffNotification(locationId: string) {
-    const id = `staff-${locationId}`;
-    const membership = this.database.doc(`users/${this.auth.uid()}/groups/${id}`);
-    const on = !this.checkIfInGroup(id);
-    const write = on ? membership.set({ id, name: id, index: 100, type: 'notifications' }) : membership.delete();
+    const its = newsMembership(locationId);
+    const membership = this.database.doc(`users/${this.auth.uid()}/groups/${its.id}`);
+    const on = !this.checkIfInGroup(its.id);
+    const write = on ? membership.set(its) : membership.delete();
     if (await this.feedback.saved(write)) await this.feedback.presentToast(`Location staff notifications ${on ? 'on' : 'off'}`, 1000);
   }
 }

@@ -4,6 +4,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { byIndex, features } from '#domain/collections';
 import type { Data } from '#domain/documents';
+import { newsGroup, newsMembership } from '#domain/location-news';
 import { isRole, isStaff } from '#domain/roles';
 import { type SegmentCollectionRecord, type SegmentRecord, looseSegments, roleSegments, segmentsPath, team } from '#domain/segments';
 import type { MembershipRecord } from '#domain/user-records';
@@ -57,7 +58,7 @@ const others = 'others';
             @for (location of locations(); track location.id) {
               <ion-item>
                 <ion-toggle
-                  [checked]="checkIfInGroup('staff-' + location.id)"
+                  [checked]="checkIfInGroup(newsGroup(location.id))"
                   (ionChange)="toggleStaffNotification($any($event.target), location.id)"
                 >
                   {{ location.name }}
@@ -80,6 +81,7 @@ export class UserSegmentPage {
   private readonly overlays = inject(Overlays);
   protected readonly locations = inject(LocationService).locations;
   protected readonly member = memberOfPage();
+  protected readonly newsGroup = newsGroup;
   protected readonly team = team;
 
   private readonly collections = live(() => this.database.collection<SegmentCollectionRecord>(features.segments.collections.path), []);
@@ -125,8 +127,7 @@ export class UserSegmentPage {
   }
 
   protected async toggleStaffNotification(toggle: HTMLIonToggleElement, location: string) {
-    const id = `staff-${location}`;
-    if (!(await this.switch(toggle, id, { id, name: id, index: 100, type: 'notifications' }))) return;
+    if (!(await this.switch(toggle, newsGroup(location), newsMembership(location)))) return;
     await this.feedback.presentToast(`Location staff notifications ${toggle.checked ? 'on' : 'off'}`, 1000);
   }
 
