@@ -1,15 +1,18 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { mock, test } from 'node:test';
 import type { Data } from '#domain/documents';
+import { newsMembership } from '#domain/location-news';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { memberMessage, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
 import { type UserRecord, nameOf } from '#domain/user-records';
-import { type Person, testBusiness } from '../../tests/business.ts';
+import { type Person, put, testBusiness } from '../../tests/business.ts';
+import { playPhonePush } from '../../tests/outside-services.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
 import type { Message } from '../business.ts';
 
-async function studio() {
-  const business = await testBusiness();
+async function studio(settings?: Parameters<typeof testBusiness>[0]) {
+  const business = await testBusiness(settings);
   const { documents } = business;
   const everyLocation = documents.query({ collection: locationsPath, where: [], order: [] });
   await documents.write([
@@ -44,56 +47,99 @@ async function studio() {
       return all
         .flatMap(({ message }) => {
           if (message.kind === 'push') return [[message.to, message.title, message.text, message.data]];
-          return message.kind === 'email' ? [[message.to, message.text.split('\n')[0]]] : [];
+          return message.kind === 'email' ? [[message.to, message.text.split('\n\nhttp')[0]]] : [];
         })
         .reverse();
     },
   };
 }
 
-test('a question reaches the staff who listen, and the answer the member, each once', async () => {
+test('a question reaches the staff who listen, by mail what begins it, and it is answered when staff answer', async () => {
   await using its = await studio();
-  const { anna, sam, asAnna, asSam, ask, answer, requests, unread, messages, clock } = its;
-  const id = 'staff-city';
-  await asSam.doc(`users/${sam.uid}/groups/${id}`).set({ id, name: id, index: 100, type: 'notifications' });
+  const { anna, sam, asSam, ask, answer, requests, unread, messages, clock } = its;
+  await asSam.doc(`users/${sam.uid}/groups/staff-city`).set(newsMembership('city'));
 
   const first = await ask('Hello');
   await ask('Are you open on Monday?');
   await first.update({ id: first.id });
   assert.deepEqual(requests(), [['city', 'Are you open on Monday?', 2]]);
-  const toStaff = ['Hello', 'Are you open on Monday?'].map((text) => [
-    sam.email,
-    'Anna Bell',
-    text,
-    { route: `/supportStaffResponder;uid=${anna.uid}` },
-  ]);
+  const push = (text: string) => [sam.email, 'Anna Bell', text, { route: `/supportStaffResponder;uid=${anna.uid}` }];
+  const mail = (text: string) => [sam.email, text];
+  const toStaff = [mail('Hello'), push('Are you open on Monday?')];
   assert.deepEqual(await messages(), toStaff);
+
   assert.equal(unread(), undefined);
-
-  const late = await answer('Yes, from nine');
+  await answer('Yes, from nine');
   assert.deepEqual([requests(), unread()], [[['city', 'Are you open on Monday?', 0]], 1]);
-  await late.update({ messageContent: 'Yes, from ten' });
-  await messages();
-  clock.move({ seconds: 5 });
-  // They allow no notifications, and get one e-mail until they have read it
-  const mail = [anna.email, 'Yes, from nine'];
-  assert.deepEqual(await messages(), [...toStaff, mail]);
-  await answer('Bring a mat');
+  await ask('Thanks');
+  await answer('See you');
   await its.documents.settled();
-  clock.move({ seconds: 5 });
-  const push = [anna.email, its.settings.appName, 'Bring a mat', { route: '/support' }];
-  assert.deepEqual(await messages(), [...toStaff, mail, push]);
+  clock.move({ days: 2 });
+  // Nobody has archived the request
+  await ask('Have I left my towel?');
+  const heard = (await messages()).filter(([to]) => to === sam.email);
+  assert.deepEqual(heard, [...toStaff, push('Thanks'), mail('Have I left my towel?')]);
+});
 
-  // Who has the chat open has read it before a push would come
+test('each answer reaches who allows no notifications, in one mail with all that is unread then, as it stands then', async () => {
+  await using its = await studio();
+  const { anna, asAnna, answer, unread, messages, clock } = its;
+  const later = async (time: Parameters<typeof clock.move>[0]) => {
+    await its.documents.settled();
+    clock.move(time);
+    await allDone(its);
+    return (await messages()).map(([, text]) => text);
+  };
+  const mails = ['We will look into it'];
+  await answer(mails[0]!);
+  assert.deepEqual(await later({ minutes: 2 }), mails);
+  assert.deepEqual(await later({ days: 6 }), mails);
+
+  // After a dead spot, both leave at once
+  const long = `Your refund needs your bank details by Friday. ${'Please. '.repeat(50)}Thank you.`;
+  const [typo, wrong] = await Promise.all([answer('Bring a cat'), answer('Wrong chat')]);
+  await answer(long);
+  assert.equal(unread(), 4);
+  await typo.update({ messageContent: 'Bring a mat' });
+  await wrong.delete();
+  assert.equal(unread(), 3);
+  mails.push(`Bring a mat\n\n${long}`);
+  assert.deepEqual(await later({ minutes: 2 }), mails);
+
+  // Who has the chat open has read it before
   await answer('See you');
   await its.documents.settled();
   await asAnna.doc(`users/${anna.uid}/badges/badges`).merge({ newSupportMessages: 0 });
-  clock.move({ seconds: 5 });
-  assert.equal((await messages()).length, 4);
+  assert.deepEqual(await later({ minutes: 2 }), mails);
+  await typo.delete();
+  assert.equal(unread(), 0);
+});
 
-  await late.delete();
-  await ask('Thanks');
-  assert.deepEqual([requests(), unread()], [[['city', 'Thanks', 1]], 0]);
+test('a phone gets each answer at once, and a mail takes over only where no device does any more', async (context) => {
+  const phones = playPhonePush();
+  context.after(() => mock.restoreAll());
+  await using its = await studio({ androidPushKey: phones.key });
+  const { anna, answer, messages, clock, documents } = its;
+  const later = async (time: Parameters<typeof clock.move>[0]) => {
+    await documents.settled();
+    clock.move(time);
+    await allDone(its);
+  };
+  await documents.write([put(`users/${anna.uid}/pushTokens/phone`, { platforms: ['android'] })]);
+  await answer('Yes, from nine');
+  await later({ seconds: 5 });
+  assert.deepEqual(
+    phones.sent.map(({ notification }) => notification.body),
+    ['Yes, from nine'],
+  );
+  await later({ minutes: 5 });
+  assert.deepEqual(await messages(), []);
+
+  phones.answers.set('phone', 404);
+  await answer('Bring a mat');
+  await later({ seconds: 5 });
+  await later({ minutes: 5 });
+  assert.deepEqual(await messages(), [[anna.email, 'Bring a mat']]);
 });
 
 test('messages stand in the order in which they came, under the names of those who wrote them', async () => {
@@ -102,7 +148,7 @@ test('messages stand in the order in which they came, under the names of those w
   await ask('From tomorrow', { sentAt: new Date('2031-01-01'), uid: sam.uid, customerUid: sam.uid });
   await answer('From last year', { sentAt: new Date('2020-01-01') });
   const last = await ask('And now');
-  await last.update({ sentAt: new Date('2020-01-01'), uid: sam.uid });
+  await last.update({ sentAt: new Date('2020-01-01'), uid: sam.uid, messageContent: 'I never asked' });
   const chat = asAnna.collection<Data>(supportPath(anna.uid)).orderBy('sentAt');
   assert.deepEqual(
     (await chat.get()).map(({ messageContent, uid, customerUid }) => [messageContent, uid, customerUid]),
