@@ -67,6 +67,15 @@ export interface IntentCreateResponse {
   customerSession?: { client_secret: string };
 }
 
+/** What somebody has paid, and bought nothing with yet. */
+export interface UnusedPayment {
+  id: string;
+  amount: number;
+  currency: string;
+  /** In milliseconds. */
+  paidAt: number;
+}
+
 export interface StripePaymentMethod {
   id: string;
   card: { brand: string; last4: string; exp_month: number; exp_year: number };

@@ -57,6 +57,7 @@ const functions = {
     'POST stripeExpressApp/discounts/automatic',
     'POST stripe/intents/create',
     'POST stripe/intents/made',
+    'POST stripe/intents/unused',
     'POST stripe/methods/list',
     'POST stripe/methods/remove',
     'POST stripe/subscribe',

@@ -190,6 +190,58 @@ journey('whose order could not be saved after paying hears that, and that the mo
   assert.deepEqual(all(business, 'orders'), []);
 });
 
+journey('who is cut off right after paying orders with that payment, and pays for nothing that has gone', async ({ business, person }) => {
+  await sell(business, { allowedPaidOrderingGroups: ['all'] });
+  const anna = await person('member', { at: '#/checkout' });
+  await anna.see('Cart Empty');
+  const uid = member(business);
+  const { page } = anna;
+  const [shirt, cap] = await offer(business, [
+    { id: 'shirt', price: 50 },
+    { id: 'cap', price: 60 },
+  ]);
+  await putIntoCart(business, uid, [shirt!]);
+
+  // As the service worker answers without a connection
+  await page.route('**/functions/**', (route) => route.fulfill({ status: 504 }));
+  await anna.tap('Pay');
+  await anna.see('No connection. Please check it and try again.');
+  await anna.tap('OK');
+  await page.unroute('**/functions/**');
+  await anna.expectProblem(/504/);
+  await anna.expectProblem(/No connection/);
+
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await business.documents.write([{ type: 'delete', path: `${cartPath(uid)}/shirt` }]);
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 120_000;
+  });
+  await anna.tap('Pay $50');
+  await anna.see(/Your cart has changed meanwhile/);
+  assert.deepEqual(charged(business), []);
+  await anna.tap('OK');
+
+  await putIntoCart(business, uid, [cap!]);
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await page.route('**/intents/made', () => undefined);
+  await anna.tap('Pay $60');
+  while (!charged(business).length) await page.waitForTimeout(50);
+  await page.unroute('**/intents/made');
+  await page.reload();
+  await anna.see(/You paid \$60 at .* It pays for this\./);
+  await anna.tap('Pay');
+  await anna.tap('Use it');
+  await anna.isAt('#/thanks?mode=product');
+  assert.deepEqual(charged(business), [6000]);
+  assert.deepEqual(
+    all(business, 'orders').map(({ price, paid }) => ({ price, paid })),
+    [{ price: 60, paid: true }],
+  );
+});
+
 journey('a member changes the quantity, uses codes and leaves a note', async ({ business, person }) => {
   const summer = newDiscountCode({ code: 'SUN', percentage: 10 });
   const shirts = newDiscountCode({ code: 'SHIRT', type: 'fixed', fixedDiscount: 5, onlyProduct: 'shirt' });

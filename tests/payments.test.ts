@@ -68,17 +68,9 @@ journey(
     await anna.expectProblem(/404.*intent/);
 
     await anna.page.route('**/intents/create', (route) => route.fulfill({ status: 503, json: { message: 'Please try again.' } }));
-    const [warning] = await Promise.all([
-      anna.page.waitForEvent('dialog').then(async (dialog) => {
-        await dialog.accept();
-        return dialog.message();
-      }),
-      anna.tap('Buy a pass'),
-    ]);
-    assert.match(warning, /Please try again/);
-    assert.equal(await last(8), 'failed: undefined');
+    await anna.tap('Buy a pass');
+    assert.equal(await last(8), 'failed: Please try again.');
     await anna.expectProblem(/503.*create/);
-    await anna.expectProblem(/status: 503/);
     assert.equal(await results.count(), 8);
   },
   { appDir: await buildPage('tests/payments/pay.page.ts') },

@@ -67,6 +67,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.see('Quantity: 3');
   await anna.see('$142.50');
   await anna.tap('Close');
+  await anna.page.reload();
 
   // what is ticked is ticked for the shirt alone
   await anna.open('#/collections/clothes/cap');

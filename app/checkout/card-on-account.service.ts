@@ -1,5 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { AuthService } from '../core/auth.service';
+import type { ApiError } from '../core/cloud-call';
+import { isOffline } from '../core/is-offline';
 import { NewCardService } from '../core/new-card.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -28,7 +30,7 @@ export class CardOnAccountService {
       return (await this.payments.launchStripeIntent(this.auth.uid()!)).status === 'completed';
     } catch (failure) {
       console.error(failure);
-      await this.feedback.presentToast(badCard, 4000);
+      await this.feedback.presentToast(isOffline(failure) ? (failure as ApiError).message : badCard, 4000);
       return false;
     }
   }

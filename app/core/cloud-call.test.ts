@@ -26,6 +26,8 @@ test('a page waits for a while only, and says that nobody knows yet where money 
     ['stripeExpressApp/sales/refund', [502, silent], 502, /Nobody knows yet/],
     ['stripeExpressApp/sales/refund', [502, '<h1>Bad gateway</h1>'], 502, /Nobody knows yet/],
     ['stripe/methods/list', [502, silent], 502, /not working/],
+    ['stripe/methods/list', [504, ''], 0, /No connection/],
+    ['stripeExpressApp/sales/refund', [504, ''], 0, /Nobody knows yet/],
   ];
   for (const [path, answer, status, message] of cases) {
     answers[path] = answer;

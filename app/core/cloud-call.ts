@@ -52,6 +52,8 @@ export async function callFunction<T>(base: string, path: string, request: Reque
   try {
     response = await fetch(`${base}/${path}`, { ...request, signal: AbortSignal.timeout(isDeed ? waits.deed : waits.usual) });
     text = await response.text();
+    // so the service worker says that nobody can be reached
+    if (response.status === 504 && !text) throw new Error('There is no connection.');
   } catch (error) {
     if (isDeed && !isOffline) throw open(0);
     const isLate = (error as Error).name === 'TimeoutError';

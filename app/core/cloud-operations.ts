@@ -17,6 +17,7 @@ import {
   type StripeList,
   type StripePaymentMethod,
   type StripeSubscription,
+  type UnusedPayment,
   tooMuchAtOnce,
 } from '#domain/payments';
 import type { Refundable } from '#domain/refunds';
@@ -87,6 +88,8 @@ export abstract class CloudOperations {
     this.card<IntentCreateResponse>('intents/create', { uid, amount, location });
   /** Tells the backend that somebody has paid. Only then can a record name the payment. */
   paymentMade = (paymentIntentId: string) => this.card<{ paid: boolean }>('intents/made', { paymentIntentId });
+  /** What the signed-in person has paid lately, and can still buy with. */
+  unusedPayments = () => this.card<UnusedPayment[]>('intents/unused', {});
   getMethods = (uid: string) => this.card<StripeList<StripePaymentMethod>>('methods/list', { uid });
   removeCard = (paymentMethodId: string) => this.card('methods/remove', { paymentMethodId });
   /** `recordId` makes it idempotent. */

@@ -2,15 +2,17 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { isTestKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
-import type { IntentCreateResponse, OpenPayment, StripeCustomer } from '#domain/payments';
+import type { IntentCreateResponse, OpenPayment, StripeCustomer, UnusedPayment } from '#domain/payments';
 import { environment } from '../environment';
 import { LocationService } from './location.service';
 import { DATABASE } from '../platform/hosts';
 import { cardImagePath } from '../platform/payments/card-image';
-import { Payments, type SheetOutcome, type SheetRequest } from '../platform/payments/payments';
+import { type MayCharge, Payments, type SheetOutcome, type SheetRequest } from '../platform/payments/payments';
 import { CloudApi } from './cloud-api';
 import type { ApiError } from './cloud-call';
 import { CloudOperations, type PaidAtTill } from './cloud-operations';
+import { isOffline } from './is-offline';
+import { type PaidBefore, paidBefore } from './unused-payment';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 interface PaymentSheetResult {
@@ -29,6 +31,12 @@ const nobodyKnows =
 class UnknownPayment extends Error {
   readonly isOpen = true;
 }
+
+/** Why something can't be sold. */
+class SaleRefused extends Error {}
+
+/** For so long nobody asks again whether something can be sold, in milliseconds. Who types a card for longer may have lost it to others. */
+const fresh = 60_000;
 
 /** Card payments, and the client of nearly every cloud function. */
 @Injectable({ providedIn: 'root' })
@@ -65,18 +73,14 @@ export class PaymentService extends CloudOperations {
 
   protected currencyOf = (locationId: string) => this.locations.returnLocationObjectFromId(locationId)?.['currency'] as string | undefined;
 
+  private readonly currencies = () => this.locations.locations().map(({ currency }) => currency);
+
   /** Takes a payment of this many cents, or without an amount saves a card. Rejects when that fails; cancelled is no failure. */
-  async launchStripeIntent(uid: string, amount = 0, location?: string): Promise<PaymentSheetResult> {
-    const intent = await this.overlays.busy(() =>
-      this.getIntentForElements(uid, amount, location).catch((failure: unknown) => {
-        console.error(failure);
-        alert(JSON.stringify(failure));
-        return Promise.reject();
-      }),
-    );
+  async launchStripeIntent(uid: string, amount = 0, location?: string, mayCharge?: MayCharge): Promise<PaymentSheetResult> {
+    const intent = await this.overlays.busy(() => this.getIntentForElements(uid, amount, location));
     if (!amount) return { status: await this.payments.presentCardSetup(this.sheetRequest(intent)) };
     const { id } = intent.paymentIntent!;
-    const sheet = this.payments.presentPaymentSheet(this.sheetRequest(intent));
+    const sheet = this.payments.presentPaymentSheet(this.sheetRequest(intent), mayCharge);
     const status = await sheet.catch(() => 'failed' as const);
     // The answer to the card may have been lost, and the sheet closed because it seemed to fail
     const paid = await this.overlays.busy(() => this.hasPaid(id, status === 'completed'));
@@ -92,7 +96,7 @@ export class PaymentService extends CloudOperations {
       ephemeralKey: ephemeralKey.secret,
       customerSession: customerSession?.client_secret,
       merchantName: this.appName,
-      currencies: this.locations.locations().map(({ currency }) => currency),
+      currencies: this.currencies(),
     };
   }
 
@@ -161,28 +165,73 @@ export class PaymentService extends CloudOperations {
 
   /**
    * Takes the payment for records that are stored right afterwards. Checks first whether they can be stored, and reserves what they
-   * contain.
+   * contain. What the person has paid before, and bought nothing with, comes first. Whoever couldn't pay has read why, but for a refusal.
    */
   async payForSale(
     uid: string,
     kind: 'orders' | 'bookings',
     records: readonly Data[],
     cents: number,
-  ): Promise<PaymentSheetResult | { status: 'refused'; message: string }> {
-    const { message } = await this.overlays.busy(() => this.checkSale(kind, records, cents));
-    if (message) return { status: 'refused', message };
-    let paid = false;
+  ): Promise<PaymentSheetResult | { status: 'refused'; message: string } | { status: 'failed' }> {
+    const location = records[0]?.['location'];
     try {
-      const result = await this.launchStripeIntent(uid, cents, records[0]?.['location']);
-      paid = result.status === 'completed';
-      return result;
+      return (await this.payWithUnused(cents, location)) ?? (await this.payAnew(uid, kind, records, cents));
     } catch (error) {
-      if (error instanceof UnknownPayment) return { status: 'refused', message: error.message };
-      throw error;
+      if (error instanceof SaleRefused || error instanceof UnknownPayment) return { status: 'refused', message: error.message };
+      console.error(error);
+      const message = (error as Partial<ApiError> | undefined)?.message ?? 'Please try again in a moment.';
+      await this.overlays.tell({ header: 'Not charged', message });
+      return { status: 'failed' };
+    }
+  }
+
+  private async payAnew(uid: string, kind: 'orders' | 'bookings', records: readonly Data[], cents: number): Promise<PaymentSheetResult> {
+    let checkedAt = 0;
+    const check = async () => {
+      const { message } = await this.checkSale(kind, records, cents);
+      if (message) throw new SaleRefused(message);
+      checkedAt = Date.now();
+    };
+    const mayCharge = async () => {
+      try {
+        if (checkedAt + fresh < Date.now()) await check();
+        return {};
+      } catch (error) {
+        if (isOffline(error)) return { error: error as ApiError };
+        throw error;
+      }
+    };
+    await this.overlays.busy(check);
+    let isPaid = false;
+    try {
+      const result = await this.launchStripeIntent(uid, cents, records[0]?.['location'], mayCharge);
+      isPaid = result.status === 'completed';
+      return result;
     } finally {
       // after a payment the reservation stays until the records are stored
-      if (!paid) this.leaveSale().catch((error: unknown) => console.error(error));
+      if (!isPaid) this.leaveSale().catch((error: unknown) => console.error(error));
     }
+  }
+
+  private readonly unused = signal<readonly UnusedPayment[]>([]);
+
+  /** Looks for what this person has paid, and bought nothing with, since the app was closed or the line was lost right then. */
+  async findUnused(): Promise<void> {
+    this.unused.set(await this.unusedPayments());
+  }
+
+  paidBefore(cents: number, location: string | null | undefined): PaidBefore | null {
+    const currency = (location && this.currencyOf(location)) || 'aud';
+    return paidBefore(this.unused(), { cents, currency, taken: this.currencies() });
+  }
+
+  /** Null when there is none, or another one is wanted. */
+  private async payWithUnused(cents: number, location: string): Promise<PaymentSheetResult | null> {
+    await this.overlays.busy(() => this.findUnused());
+    const before = this.paidBefore(cents, location);
+    if (!before) return null;
+    if (!(await this.overlays.confirm('Already paid', before.text, before.id ? 'Use it' : 'Pay again'))) return { status: 'cancelled' };
+    return before.id ? { status: 'completed', paymentIntentId: before.id } : null;
   }
 
   /**

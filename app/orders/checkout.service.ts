@@ -56,13 +56,9 @@ export class CheckoutService {
       paymentType: cardMethod,
       inappFeesApplied: this.totalInAppFees(),
     });
-    const result = await this.payments
-      .payForSale(order.uid!, 'orders', [order], toCents(order.price))
-      .catch((failure: Error | undefined) => ({ status: 'failed' as const, message: failure?.message }));
+    const result = await this.payments.payForSale(order.uid!, 'orders', [order], toCents(order.price));
     if (result.status === 'refused') return this.handleOrderError(order, result.message);
-    // without a message, the person has been told
-    if (result.status === 'failed') return result.message ? alert(`REJECT ${JSON.stringify(result.message)}`) : undefined;
-    if (result.status === 'cancelled') return;
+    if (result.status !== 'completed') return;
     const problem = await this.createOrder({ ...order, paymentIntentId: result.paymentIntentId! });
     if (!problem) return;
     const comesBack = 'If your order is not among your orders, your payment goes back to your card within the hour.';

@@ -15,14 +15,16 @@ import { keepTyped } from '../core/keep-typed';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { perUserSignal } from '../core/per-user-signal';
+import { storedList } from '../core/stored-list';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import type { Batch } from '../platform/documents/database';
+import { tabStore } from '../platform/files/tab-store';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { CartStore } from './cart-store';
 
-/** The person's cart, and what it costs. Members keep theirs; a guest's waits in memory for an account. */
+/** The person's cart, and what it costs. Members keep theirs; a guest's waits in their tab for an account. */
 @Injectable({ providedIn: 'root' })
 export class OrderService {
   private readonly analytics = inject(AnalyticsService);
@@ -44,7 +46,7 @@ export class OrderService {
     const uid = this.auth.uid();
     return uid ? this.database.collection<CartLineRecord>(cartPath(uid)) : null;
   }, null);
-  private readonly guestCart = signal<CartLineRecord[]>([]);
+  private readonly guestCart = storedList(tabStore<CartLineRecord>('guest-cart'));
   /** By the ids of the lines, for as long as they are in the cart. */
   private readonly choices = linkedSignal<CartLineRecord[] | null, Record<string, LineChoice>>({
     source: this.stored,
@@ -122,7 +124,7 @@ export class OrderService {
 
   constructor() {
     effect(() => {
-      if (this.auth.uid()) untracked(() => this.takeAlong());
+      if (this.auth.uid() && this.guestCart().length) untracked(() => this.takeAlong());
     });
     // it has gone with what was ordered, even if the answer was lost
     effect(() => {
@@ -157,7 +159,7 @@ export class OrderService {
     const uid = this.auth.uid();
     if (uid) return this.storing(this.addForMember(uid, line));
     const same = this.guestCart().find(({ product }) => choiceOf(product) === choiceOf(line.product));
-    if (!same) this.guestCart.update((lines) => [...lines, line]);
+    if (!same) this.guestCart.update((lines) => [...lines, { ...line, id: choiceOf(line.product) }]);
     else this.guestCart.update((lines) => lines.map((one) => (one === same ? { ...one, ...withMore(one, line) } : one)));
     return true;
   }

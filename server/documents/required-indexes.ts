@@ -38,6 +38,8 @@ export const requiredIndexes: QuerySpec[] = [
   ask('engagements', ['subjectId']),
   ask('engagements', ['subjectId', 'reactionId'], 'createdAt'),
   ask('engagements', ['uid'], 'createdAt'),
+  // What somebody has begun to pay.
+  ask('cardPayments', ['uid'], 'begunAt'),
   // The subscription that an event of the card service is about.
   ask('subscriptions', ['subscriptionId']),
   ask('subscriptions', ['customerId']),

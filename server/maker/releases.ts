@@ -45,6 +45,11 @@ export const releases: Release[] = [
           'What somebody has booked ahead for free has to be paid once their membership ends, unless another one covers it. You both read which, and they can cancel it until it begins. What only members may book you can cancel from your dashboard.',
       },
       {
+        name: 'Cut off while paying? Nobody pays twice',
+        announcementNotes:
+          'Members who lose the connection right after paying read that they have paid, and book or order with that payment. What has gone while they typed their card isn’t charged.',
+      },
+      {
         name: 'Your income stays yours',
         announcementNotes:
           'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',

@@ -1,6 +1,6 @@
 import { type Data, type Write, increment } from '#domain/documents';
 import { fromCents, sharesOf, sum, toCents } from '#domain/money';
-import type { SoldThing } from '#domain/payments';
+import type { SoldThing, UnusedPayment } from '#domain/payments';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { currencyOf } from '../locations/location-of.ts';
@@ -252,26 +252,49 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     }
   });
 
+  /** The app says that a payment was made. The provider is asked whether that is true. */
+  async function made(id: string, { uid }: Caller) {
+    const payment = paymentOf(documents, id);
+    if (payment?.uid !== uid) throw new CallError(404, 'There is no such payment.');
+    const time = payment.paidAt ?? (await paidAt(payment));
+    if (time && !payment.paidAt) {
+      await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt: time } }]);
+      if (payment.own) await lookAgain(id, time);
+    }
+    return { paid: !!time };
+  }
+
   return {
     giveBackUnused,
+    made,
+
+    /** What somebody has paid in the app, and can still buy with. The app may have been closed before it could say that they paid. */
+    async unused(caller: Caller): Promise<UnusedPayment[]> {
+      const now = clock.now().getTime();
+      const mine = { field: 'uid', op: '==', value: caller.uid } as const;
+      // nobody can pay later than an hour after they began to
+      const lately = { field: 'begunAt', op: '>', value: new Date(now - 2 * hour) } as const;
+      const find = () =>
+        (documents.query({ collection: 'cardPayments', where: [mine, lately], order: [] }) as CardPayment[]).filter(
+          (payment) => payment.own && !payment.givenBack && !isUsed(payment),
+        );
+      const unheard = find().filter(({ paidAt }) => !paidAt);
+      await Promise.all(unheard.map(({ id }) => made(id, caller).catch(unlessGone)));
+      return find()
+        .filter(({ paidAt }) => paidAt && paidAt.getTime() + hour > now)
+        .map((payment) => ({
+          id: payment['id'],
+          amount: payment.amount,
+          currency: currencyOf(documents, payment),
+          paidAt: payment.paidAt!.getTime(),
+        }));
+    },
 
     /** Whether its payer makes it themselves: then somebody looks what has become of it. */
     async begun(id: string, payment: Pick<CardPayment, 'uid' | 'amount' | 'currency' | 'own'>, byPayer = payment.own) {
       const begunAt = clock.now();
       await documents.write([{ type: 'set', path: pathOf(id), data: newPayment({ ...payment, begunAt }) }]);
       if (byPayer) await lookAgain(id, begunAt);
-    },
-
-    /** The app says that a payment was made. The provider is asked whether that is true. */
-    async made(id: string, { uid }: Caller) {
-      const payment = paymentOf(documents, id);
-      if (payment?.uid !== uid) throw new CallError(404, 'There is no such payment.');
-      const time = payment.paidAt ?? (await paidAt(payment));
-      if (time && !payment.paidAt) {
-        await documents.write([{ type: 'merge', path: pathOf(id), data: { paidAt: time } }]);
-        if (payment.own) await lookAgain(id, time);
-      }
-      return { paid: !!time };
     },
   };
 }

@@ -152,6 +152,11 @@ export async function addCardPayments(business: Business): Promise<void> {
       run: ({ caller, body }) => payments.made(String(body['paymentIntentId']), caller!),
     },
     {
+      path: 'stripe/intents/unused',
+      who: 'member',
+      run: ({ caller }) => payments.unused(caller!),
+    },
+    {
       path: 'stripe/methods/list',
       who: 'member',
       async run({ body: { uid } }) {

@@ -955,3 +955,27 @@ test('a payment that nothing comes of is back on the card within the hour', asyn
   const again = await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: told });
   await assert.rejects(store(database, 'orders', again), /has been given back/);
 });
+
+test('who was cut off after paying finds the payment again, and orders with it', async () => {
+  await using context = await shop();
+  const { business, anna, database, put, order } = context;
+  const unused = async (person = anna) => (await business.call('stripe/intents/unused', {}, person)).body;
+  const begin = async (amount: number) =>
+    (await business.call('stripe/intents/create', { uid: anna.uid, amount }, anna)).body.paymentIntent;
+  const { id, client_secret: clientSecret } = await begin(2090);
+  await begin(800);
+  assert.deepEqual(await unused(), [], 'nothing is paid');
+
+  // the app is closed before it can tell anybody
+  await business.call('localCards/confirm', { clientSecret, card });
+  assert.deepEqual(await unused(), [{ id, amount: 2090, currency: 'aud', paidAt: business.clock.now().getTime() }]);
+  assert.deepEqual(await unused(await business.member()), []);
+  await put({ id: 'mat', title: 'mat', price: 20, options: [] });
+  await store(database, 'orders', await order({ price: 20.9, paid: true, paymentType: 'stripe', paymentIntentId: id }));
+  assert.deepEqual(await unused(), []);
+
+  await business.pay(anna, 5);
+  assert.equal((await unused()).length, 1);
+  business.clock.move({ minutes: 61 });
+  assert.deepEqual(await unused(), [], 'it goes back');
+});

@@ -38,7 +38,7 @@ class PayPage {
   protected async launch(amount?: number) {
     const result = await this.payments.launchStripeIntent(this.auth.uid()!, amount).then(
       ({ status, paymentIntentId = 'no payment' }) => `${status}: ${paymentIntentId}`,
-      (failure: unknown) => `failed: ${failure instanceof Error ? failure.message : failure}`,
+      (failure: { message: string }) => `failed: ${failure.message}`,
     );
     this.results.update((results) => [...results, result]);
   }

@@ -24,6 +24,7 @@ import { cardMethod, countsAsPaid } from '#domain/payments';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { costWriter, isIncluded, membershipFinder } from '../../checkout/included';
+import { paidBeforeNote } from '../../checkout/paid-before';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { PayOrSendComponent } from '../../checkout/pay-or-send.component';
 import { pageQuery } from '../../core/address';
@@ -224,6 +225,14 @@ export class BookingCrud {
       !this.paymentMethod() &&
       this.bookable()?.inappPayment !== 'unavailable',
   );
+  private readonly paidBefore = paidBeforeNote(
+    () => toCents(this.paymentTotal()),
+    () => this.location()?.id,
+  );
+  protected readonly payNote = computed(() => {
+    if (!this.showPay()) return null;
+    return this.paidBefore() ?? (this.waits() ? "What isn't confirmed in the end goes back to your card." : null);
+  });
   protected readonly paymentMethods = computed(() => [
     ...(this.settings()?.instorePaymentMethods ?? []).filter(countsAsPaid).map((value) => ({ value, label: value })),
     { value: null, label: 'none' },
@@ -370,12 +379,10 @@ export class BookingCrud {
     const [total, fees] = [this.paymentTotal(), this.totalFees()];
     const amounts = this.multiple() ? { paymentAmount: null, tipIncluded: null } : { paymentAmount: total, inappFeesApplied: fees };
     const bookings = await this.newBookings({ paid: true, paymentMethod: cardMethod, chargeId: null, ...amounts });
-    const result = await this.payments.payForSale(this.auth.uid()!, 'bookings', bookings, toCents(total)).catch((error: unknown) => {
-      console.error(error);
-      return { status: 'failed' as const };
-    });
+    const result = await this.payments.payForSale(this.auth.uid()!, 'bookings', bookings, toCents(total));
     if (result.status === 'refused') return this.handleRefusal(result.message);
-    if (result.status !== 'completed') return this.feedback.presentToast('Not charged', 1000);
+    if (result.status === 'cancelled') return this.feedback.presentToast('Not charged', 1000);
+    if (result.status === 'failed') return;
     const problem = await this.book(bookings.map((booking) => ({ ...booking, paymentIntentId: result.paymentIntentId! })));
     if (!problem) return;
     const comesBack = 'If it is not among your bookings, your payment goes back to your card within the hour.';

@@ -12,13 +12,14 @@ import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { optionsText } from '#domain/cart';
 import type { DiscountPlace } from '#domain/discounts';
-import { sum } from '#domain/money';
+import { sum, toCents } from '#domain/money';
 import type { CartLineRecord } from '#domain/orders';
 import { type ShippingAddressRecord, type ShippingMethodRecord, offeredShipping } from '#domain/shipping';
 import { asTitle } from '#domain/users';
 import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
+import { paidBeforeNote } from '../../checkout/paid-before';
 import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { PayOrSendComponent } from '../../checkout/pay-or-send.component';
 import { ShippingService } from '../../checkout/shipping.service';
@@ -127,6 +128,10 @@ export class CheckoutPage {
   }
 
   protected readonly mayPay = computed(() => this.orders.showPay() && this.payments.stripeKeyAvailable() && this.orders.total() > 0);
+  protected readonly paidBefore = paidBeforeNote(
+    () => toCents(this.checkout.paymentTotal()),
+    () => this.auth.getCurrentActiveLocationLid(),
+  );
   protected readonly maySend = computed(() => this.orders.showSend() || this.orders.total() === 0);
   protected readonly hasFees = computed(() => this.settings()?.applyPaymentSurchage || this.settings()?.applyPaymentPercentage);
 

@@ -9,6 +9,9 @@ test('an upload goes on for as long as it makes progress, and is given up a minu
     static last: Request;
     upload: { onprogress?: (progress: { loaded: number; total: number }) => void } = {};
     onabort?: () => void;
+    onload?: () => void;
+    status = 504;
+    response = null;
     open = () => {};
     setRequestHeader = () => {};
     send = () => void (Request.last = this);
@@ -32,4 +35,10 @@ test('an upload goes on for as long as it makes progress, and is given up a minu
   context.mock.timers.tick(1000);
   await upload;
   assert.match(end!.message, /too slow/);
+
+  // What the service worker answers in place of the backend
+  const unheard = files.upload('film', new Blob(['…'])).catch((error: Error) => error.message);
+  await new Promise(setImmediate);
+  Request.last.onload!();
+  assert.equal(await unheard, 'There is no connection.');
 });

@@ -27,11 +27,14 @@ export function createFiles({ baseUrl, token }: FilesOptions): Files {
       progress?.(total ? loaded / total : 0);
     };
     return new Promise<{ url: string }>((done, failed) => {
+      const offline = () => failed(new DocumentError('offline', 'There is no connection.'));
       request.onload = () => {
         if (request.status < 300) done(request.response);
+        // so the service worker says that nobody can be reached
+        else if (request.status === 504 && !request.response) offline();
         else failed(new DocumentError('failed', request.response?.message ?? 'The file was refused.'));
       };
-      request.onerror = () => failed(new DocumentError('offline', 'There is no connection.'));
+      request.onerror = offline;
       request.onabort = () => failed(new DocumentError('offline', 'The connection is too slow right now. Please try again later.'));
       goesOn();
       request.send(body);

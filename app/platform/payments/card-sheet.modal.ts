@@ -19,7 +19,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { fromCents, moneyText } from '#domain/money';
 import { Payments } from './payments';
-import type { CardElement, SheetKind, SheetRequest } from './payments';
+import type { CardAnswer, CardElement, MayCharge, SheetKind, SheetRequest } from './payments';
 
 /** Pays or saves one card in a browser. It stays open when a card is refused, so that another can be tried. */
 @Component({
@@ -65,6 +65,7 @@ export class CardSheetModal {
   readonly kind = input.required<SheetKind>();
   readonly request = input.required<SheetRequest>();
   readonly publishableKey = input.required<string>();
+  readonly mayCharge = input<MayCharge>();
 
   private readonly payments = inject(Payments);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -109,8 +110,9 @@ export class CardSheetModal {
     this.error.set(null);
     this.hold(true);
     try {
-      const checked = await element.submit();
-      const { error } = checked.error ? checked : await element.confirm(this.request().clientSecret);
+      const charge = () => element.confirm(this.request().clientSecret);
+      let error: CardAnswer['error'];
+      for (const step of [() => element.submit(), this.mayCharge(), charge]) error ??= (await step?.())?.error;
       this.hold(false);
       if (error) this.error.set(error.message ?? null);
       else await this.close('completed');

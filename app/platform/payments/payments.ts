@@ -16,6 +16,9 @@ export interface SheetRequest {
   currencies?: string[];
 }
 
+/** Asked when somebody is about to be charged: an error keeps the sheet open, a rejection closes it. */
+export type MayCharge = () => Promise<CardAnswer>;
+
 export type SheetKind = 'payment' | 'setup';
 export type SheetOutcome = 'completed' | 'cancelled';
 
@@ -57,8 +60,9 @@ export class Payments {
     if (this.usesPlugin()) await (await import('./native-sheet')).stripePlugin.initialize({ publishableKey });
   }
 
-  presentPaymentSheet(request: SheetRequest): Promise<SheetOutcome> {
-    return this.present('payment', request);
+  /** The plugin's sheet can't ask `mayCharge`. */
+  presentPaymentSheet(request: SheetRequest, mayCharge?: MayCharge): Promise<SheetOutcome> {
+    return this.present('payment', request, mayCharge);
   }
 
   /** Saves a card without taking money. */
@@ -83,13 +87,13 @@ export class Payments {
 
   private usesPlugin = () => isNative() && !isTestKey(this.publishableKey);
 
-  private async present(kind: SheetKind, request: SheetRequest): Promise<SheetOutcome> {
+  private async present(kind: SheetKind, request: SheetRequest, mayCharge?: MayCharge): Promise<SheetOutcome> {
     if (this.usesPlugin()) {
       const { presentNatively, stripePlugin } = await import('./native-sheet');
       return presentNatively(stripePlugin, kind, request);
     }
     const { CardSheetModal } = await import('./card-sheet.modal');
-    const inputs = { kind, request, publishableKey: this.publishableKey };
+    const inputs = { kind, request, publishableKey: this.publishableKey, mayCharge };
     const { data, role } = await this.overlays.openModal(CardSheetModal, inputs, { cssClass: 'card-sheet' });
     if (role === 'failed') throw data;
     return role === 'completed' ? 'completed' : 'cancelled';

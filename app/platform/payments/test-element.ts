@@ -58,15 +58,15 @@ async function bankAsks(injector: EnvironmentInjector): Promise<boolean> {
 }
 
 async function ask<T>(path: string, body: object): Promise<T> {
+  const notConnected = () => Promise.reject(new Error('No connection. Please check it and try again.'));
   const answer = await fetch(`${environment.functionsURL}/localCards/${path}`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(body),
     signal: AbortSignal.timeout(30_000),
-  }).catch(() => {
-    throw new Error('No connection. Please check it and try again.');
-  });
-  const result = await answer.json();
+  }).catch(notConnected);
+  // what isn't from the backend is no JSON
+  const result = await answer.json().catch(notConnected);
   if (!answer.ok) throw new Error(result.message);
   return result;
 }
