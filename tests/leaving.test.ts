@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
+import { newCodeBlock } from '#domain/code-blocks';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { newDiscountCode } from '#domain/discounts';
 import type { Data } from '#domain/documents';
-import { newForm } from '#domain/forms/form';
+import { formsPath, newField, newForm } from '#domain/forms/form';
 import { locationsPath } from '#domain/locations';
 import { newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { newsPath } from '#domain/notifications';
@@ -14,6 +15,9 @@ import { until, type OpenBusiness, type Person } from './person.ts';
 
 const all = ({ documents }: OpenBusiness, collection: string): Data[] => documents.query({ collection, where: [], order: [] });
 const back = ({ page }: Person) => page.evaluate(() => history.back());
+/** As links do: the page stays beneath this one. */
+const openAbove = ({ page }: Person, at: string) =>
+  page.evaluate((to) => (window as never as { tuvo: { functions: { linkToRoute(to: string): void } } }).tuvo.functions.linkToRoute(to), at);
 const question = 'Not saved yet';
 
 async function answer(person: Person, answer: 'Save' | 'Leave' | 'Stay') {
@@ -43,9 +47,7 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
     assert.equal(await title(), 'Strap');
   }
   // Another page on top of it takes nothing away
-  await sam.page.evaluate(() =>
-    (window as never as { tuvo: { functions: { linkToRoute(to: string): void } } }).tuvo.functions.linkToRoute('/lessons'),
-  );
+  await openAbove(sam, '/lessons');
   await sam.seeNoMore('Description');
   await back(sam);
   await sam.isAt('#/products/manager/add');
@@ -350,4 +352,59 @@ journey('a late answer takes nobody off another page, and Back shows what was th
   await anna.see('Your orders appear here.');
   await anna.page.waitForTimeout(500);
   await anna.isAt('#/purchases');
+});
+
+journey('what a colleague deletes from a list that somebody has saved stays deleted', async ({ business, person }) => {
+  const path = `${formsPath}/health`;
+  const items = ['Mobile', 'Injuries', 'Doctor'].map((name) => ({ ...newField(name), name, type: 'input_text' }));
+  await business.documents.write([{ type: 'set', path, data: { ...newForm(), id: 'health', name: 'Health', items } }]);
+  const questions = () => business.documents.read(path)!['items'].map(({ name }: Data) => name);
+  const sam = await person('staff', { at: '#/form-manager/health', width: 1280 });
+  let late: (() => void)[] | null = null;
+  await sam.page.routeWebSocket(/documents/, (socket) => {
+    socket.connectToServer().onMessage((message) => (late ? late.push(() => socket.send(message)) : socket.send(message)));
+  });
+  await sam.page.reload();
+  const rename = async (from: string, to: string) => {
+    await sam.tap(from);
+    await sam.fill('Name', to);
+    await sam.tap('Done');
+    await until(() => questions().includes(to));
+  };
+  await sam.tap('Fields');
+  late = [];
+  await rename('Mobile', 'Phone');
+  await openAbove(sam, '/lessons');
+  await sam.seeNoMore('Injuries');
+  for (const arrive of late.splice(0)) arrive();
+  late = null;
+  await sam.page.waitForTimeout(500);
+  await business.documents.write([{ type: 'merge', path, data: { items: business.documents.read(path)!['items'].slice(1) } }]);
+  await back(sam);
+  await sam.see('Injuries');
+  await sam.page.waitForTimeout(500);
+  await rename('Doctor', 'GP');
+  assert.deepEqual(questions(), ['Injuries', 'GP']);
+});
+
+journey('a new order of pages is stored by who is asked on the way out, and forgotten by who drops it', async ({ business, person }) => {
+  const pages = ['Prices', 'Team', 'Rules'].map((title, index) => ({ ...newCodeBlock(), id: title, title, index }));
+  await business.documents.write(pages.map((data) => ({ type: 'set', path: `pages/${data.id}`, data: data as never })));
+  const order = () =>
+    all(business, 'pages')
+      .toSorted((a, b) => a['index'] - b['index'])
+      .map(({ title }) => title);
+  const sam = await person('staff', { at: '#/pages-manager', width: 1280 });
+  await sam.tap('Reorder');
+  const move = (key: string) => sam.page.getByRole('button', { name: 'Move page 1' }).press(key);
+  for (const choice of ['Leave', 'Save'] as const) {
+    await move('ArrowDown');
+    await sam.open('#/controls');
+    await answer(sam, choice);
+    await sam.seeNoMore('Prices');
+    assert.deepEqual(order(), choice === 'Leave' ? ['Prices', 'Team', 'Rules'] : ['Team', 'Prices', 'Rules']);
+    await sam.open('#/pages-manager');
+    await sam.see('Prices');
+    if (choice === 'Leave') await sam.tap('Reorder');
+  }
 });

@@ -64,7 +64,9 @@ journey(
     const { steps, links, level, levelName } = stored();
     const stretch = { id: 's0', name: 'Stretch', minutes: 5, count: 0 };
     const jump = { id: steps[0].id, name: 'Jump', minutes: 5, sounds: [{ at: 0, name: 'Gong' }] };
-    assert.deepEqual([steps, links, level, levelName], [[jump, stretch, stretch], [{ title: 'Start' }], 'hard', 'hard!']);
+    const duplicate = { ...stretch, id: steps[2].id };
+    assert.deepEqual([steps, links, level, levelName], [[jump, stretch, duplicate], [{ title: 'Start' }], 'hard', 'hard!']);
+    assert.notEqual(duplicate.id, stretch.id);
     // What an old record lacks stays away until somebody fills it in, whatever a new one begins with
     const { data } = start.business.db.prepare('SELECT data FROM documents WHERE collection = ? AND id = ?').get(...path.split('/'))!;
     assert.deepEqual(Object.keys(JSON.parse(data as string)).sort(), [

@@ -5,6 +5,7 @@ import {
   NavigationCancellationCode,
   NavigationEnd,
   NavigationError,
+  NavigationSkipped,
   Router,
   type RouterStateSnapshot,
 } from '@angular/router';
@@ -60,7 +61,7 @@ export class UnsavedWork {
       }
       const goesOn = [NavigationCancellationCode.Redirect, NavigationCancellationCode.SupersededByNewNavigation];
       const isOver = event instanceof NavigationCancel && !goesOn.includes(event.code!);
-      if (isOver || event instanceof NavigationError) this.decided.clear();
+      if (isOver || event instanceof NavigationError || event instanceof NavigationSkipped) this.decided.clear();
     });
   }
 

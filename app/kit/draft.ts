@@ -167,6 +167,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
   const sent = linkedSignal<object, T | null>({ source: work, computation: () => null });
   /** Whether the backend has answered that it has it. */
   const isStored = linkedSignal({ source: work, computation: () => false });
+  /** What others may have changed since. Once a save is answered that is what was saved, also before it comes back. */
+  const known = () => (isStored() && sent()) || read();
 
   /** A page for adding is made once. Who opens it again wants another record, unless there is something that they haven't stored. */
   const opened = openings();
@@ -180,7 +182,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     if (!arrived) return;
     untracked(() => {
       const whole = copy(complete(arrived, fresh()));
-      const before = { read: read(), now: record(), sent: sent() };
+      const before = { read: known(), now: record(), sent: sent() };
       const after = stored() || options.settings ? arrive(before, whole, weekLists) : { now: whole, sent: null };
       record.set(after.now);
       sent.set(after.sent);
@@ -224,7 +226,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     return write().finally(() => (isUnderWay = false));
   };
   let own: { save(): Promise<boolean>; button(): string } | null = null;
-  const waits = () => changed() && !(isStored() && sent() && !edits(sent()!, record()));
+  const waits = () => edits(known(), record()) !== null;
   const its: KeptDraft<T> = {
     settings: options.settings,
     tracked: !!options.changeType,
@@ -265,7 +267,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
         const before = stored();
         if (!path() || !['ready', 'deleted'].includes(state())) throw new Error('There is no record to save.');
         const after = copy(record());
-        const changes = edits(read(), after);
+        const changes = edits(known(), after);
         const target = database.doc(path()!);
         const isGone = followed() === null;
         if (!isGone && !changes) return;
@@ -289,7 +291,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       }),
 
     discard() {
-      record.set(copy(read()));
+      record.set(copy(known()));
       noteTyped();
     },
     savedBy: (save, button = () => 'Save') => void (own = { save, button }),

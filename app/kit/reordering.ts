@@ -1,5 +1,6 @@
 import { Signal, computed, inject, linkedSignal } from '@angular/core';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { askBeforeLeaving } from '../core/unsaved';
 import { DATABASE } from '../platform/hosts';
 import { type Move, moved } from './reorder-list.component';
 
@@ -12,10 +13,13 @@ export interface Reordering<T> {
   toggle(): void;
   move(step: Move): void;
   /** Stores every record's position in its `index`, all of them or none. */
-  save(): Promise<void>;
+  save(): Promise<unknown>;
 }
 
-/** Puts the records of a collection in another order. Those that others add or delete meanwhile come and go. */
+/**
+ * Puts the records of a collection in another order. Those that others add or delete meanwhile come and go. Whoever leaves the page before
+ * the order is stored is asked.
+ */
 export function reordering<T extends { id: string }>(
   collection: string | (() => string | null),
   stored: Signal<readonly T[]>,
@@ -31,19 +35,27 @@ export function reordering<T extends { id: string }>(
     return places.size ? stored().toSorted((a, b) => (places.get(a.id) ?? Infinity) - (places.get(b.id) ?? Infinity) || 0) : stored();
   });
 
+  const changed = computed(() => order() !== null);
+  const save = async () => {
+    const batch = database.batch();
+    items().forEach(({ id }, index) => batch.update(`${path()}/${id}`, { index }));
+    if (!(await feedback.saved(batch.commit()))) return false;
+    active.set(false);
+    order.set(null);
+    await feedback.presentToast('Reordered', 1000);
+    return true;
+  };
+  askBeforeLeaving({ changed, save, discard: () => order.set(null) });
+
   return {
     items,
     active,
-    changed: computed(() => order() !== null),
+    changed,
     toggle: () => active.update((on) => !on),
-    move: (step) => order.set(moved(items(), step).map(({ id }) => id)),
-    async save() {
-      const batch = database.batch();
-      items().forEach(({ id }, index) => batch.update(`${path()}/${id}`, { index }));
-      if (!(await feedback.saved(batch.commit()))) return;
-      active.set(false);
-      order.set(null);
-      await feedback.presentToast('Reordered', 1000);
+    move(step) {
+      const ids = moved(items(), step).map(({ id }) => id);
+      order.set(ids.every((id, place) => id === stored()[place]?.id) ? null : ids);
     },
+    save,
   };
 }

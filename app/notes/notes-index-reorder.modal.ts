@@ -8,6 +8,7 @@ import { type CustomerNoteRecord, notesPath } from '#domain/notes';
 import { AuthService } from '../core/auth.service';
 import { ThemeService } from '../core/theme.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
+import { askBeforeLeaving } from '../core/unsaved';
 import { ListRowComponent } from '../kit/list-row.component';
 import { ModalHeaderComponent } from '../kit/modal-header.component';
 import { type Move, ReorderListComponent, moved } from '../kit/reorder-list.component';
@@ -58,6 +59,11 @@ export class NotesIndexReorderPage {
   protected readonly ownObjects = linkedSignal(this.objects);
   protected readonly icon = inject(ThemeService).appIcon;
 
+  constructor() {
+    const changed = () => this.ownNotes() !== this.notes() || this.ownObjects() !== this.objects();
+    askBeforeLeaving({ changed, save: () => this.save() });
+  }
+
   protected moveNote(step: Move): void {
     this.ownNotes.update((notes) => moved(notes, step));
   }
@@ -76,10 +82,10 @@ export class NotesIndexReorderPage {
     };
   }
 
-  protected async save(): Promise<void> {
+  protected async save(): Promise<boolean> {
     const batch = this.database.batch();
     this.ownNotes().forEach(({ id }, index) => batch.update(`${notesPath(this.auth.uid()!)}/${id}`, { index }));
-    if (this.ownNotes().length && !(await this.feedback.saved(batch.commit()))) return;
-    await this.overlays.closeModal(this.ownObjects(), 'reorder');
+    if (this.ownNotes().length && !(await this.feedback.saved(batch.commit()))) return false;
+    return this.overlays.closeModal(this.ownObjects(), 'reorder');
   }
 }

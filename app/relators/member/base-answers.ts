@@ -45,8 +45,11 @@ export function baseAnswers({ relator, record, path }: SharedRecord, form: Signa
   });
 
   const save = async (): Promise<void> => {
-    const change = changes();
-    if (change) await database.doc(path).edit(change.read, change.now);
+    const [change, before] = [changes(), read()];
+    if (!change) return;
+    await database.doc(path).edit(change.read, change.now);
+    // From here on others may change it, also before it comes back
+    if (read() === before) read.set({ ...before, ...change.now });
   };
   const changed = () => editing() && edits(untouched(), answers(formSubmission().form)) !== null;
   const fill = (values: Data) => formSubmission.update((submission) => ({ ...submission, form: withRecord(submission.form!, values) }));
