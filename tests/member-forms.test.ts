@@ -181,6 +181,62 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   assert.equal(all(business, 'formSubmissions').length, 1);
 });
 
+journey('who logs in says which of the forms on this device are theirs', async ({ business, person }) => {
+  const mobile = field('Mobile', 'input_number', { configurations: [{ key: 'phone', value: 'true' }] });
+  await publish(business, 'health', { items: [mobile] });
+  await publish(business, 'survey', { items: [field('Mood', 'input_text')] });
+  const { uid, email, password } = await business.member();
+  const own = { firstName: 'anna', lastName: 'smith', phone: '0400 111 222' };
+  await business.documents.write([{ type: 'merge', path: `users/${uid}`, data: own }]);
+  const anna = await person('guest');
+  const send = async (form: string, label: string, text: string) => {
+    await anna.open(`#/forms/${form}`);
+    await anna.fill(label, text);
+    await anna.tap('Submit');
+    await anna.see('Your answers are sent as soon as you have an account.');
+  };
+  const logIn = async () => {
+    await anna.tap('Continue');
+    await anna.tap('Login');
+    await anna.fill('Email', email);
+    await anna.fill('Password', password);
+    await anna.page.keyboard.press('Enter');
+  };
+  await send('health', 'Mobile', '0400 333 444');
+  await logIn();
+  await anna.see(/^Send “health, \d.+” as Anna Smith\?/);
+  await anna.page.waitForTimeout(500);
+  assert.deepEqual(all(business, 'formSubmissions'), [], 'nothing goes along unasked');
+  anna.page.on('dialog', (dialog) => void dialog.accept());
+  await anna.page.reload();
+  await anna.see(/^Send “health/);
+  await anna.tap('Send');
+  await anna.see('Your answers are sent.');
+  const sent = () => all(business, 'formSubmissions').map(({ uid, name, form }) => [uid, name, form.items[0].value]);
+  assert.deepEqual(sent(), [[uid, 'Anna Smith', '0400 333 444']]);
+  assert.equal(business.documents.read(`users/${uid}`)?.['phone'], own.phone);
+
+  await anna.page.evaluate(() => localStorage.clear());
+  await anna.page.reload();
+  await send('health', 'Mobile', '0400 555 666');
+  await send('survey', 'Mood', 'Good');
+  await logIn();
+  await anna.see('Send these as Anna Smith?');
+  await anna.page.getByRole('checkbox', { name: /^health/ }).click();
+  await anna.tap('Send');
+  await anna.see('Your answers are sent.');
+  assert.deepEqual(all(business, 'formSubmissions').flatMap(answersOf).sort(), ['0400 333 444', 'Good']);
+});
+
+journey('who signs up in the middle of a form finds it half-filled when they come back', async ({ business, person }) => {
+  await publish(business, 'health', { items: [field('Injuries', 'text_area')] });
+  const anna = await person('guest', { at: '#/forms/health' });
+  await anna.fill('Injuries', 'Left knee');
+  await signUp(anna, 'anna@example.com');
+  await anna.open('#/forms/health');
+  await anna.shows('Injuries', 'Left knee');
+});
+
 journey('a guest reads that a form is too large to last through a reload, which leaves the others alone', async ({ business, person }) => {
   await publish(business, 'waiver', { items: [field('Injuries', 'input_text')] });
   await publish(business, 'trial', { items: [field('Film', 'file')] });

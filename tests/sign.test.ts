@@ -157,7 +157,7 @@ journey('the next guest on a shared tablet finds nothing of who was about to sig
   await shows({ ...typed, 'Password *': '' });
   await guest.tap('Close');
   await guest.open('#/products');
-  await guest.isAt('#/products');
+  await guest.seeNoMore('Signup');
   await guest.open('#/sign');
   await shows(Object.fromEntries(Object.keys(typed).map((label) => [label, ''])));
 });

@@ -6,6 +6,7 @@ import { firstLocation } from '../../server/seed/documents.ts';
 import { testBusiness } from '../../tests/business.ts';
 import { createDatabase } from '../platform/documents/client.ts';
 import { GuestWork } from './guest-work.ts';
+import { finishForms } from './guests-form.ts';
 
 const form = (name: string, more: Data = {}) => ({ id: name, uid: null, formId: name, submitted: true, form: { items: [], ...more } });
 const files = { upload: (path: string) => Promise.resolve(`https://files/${path}`) };
@@ -27,9 +28,10 @@ test('what a guest did belongs to the account, and no longer to the device', asy
   const author = (uid: string) => ({ uid, email: anna.email, name: 'anna smith', profileImage: 'person.svg', location: firstLocation });
   const signUp = async ({ uid, token }: typeof anna) => {
     const connection = createDatabase({ url: business.url, token: () => token });
-    const guest = new GuestWork(connection.business, files, holds);
+    const guest = new GuestWork(holds);
     guest.addSequenceCompletionToSignin(uid);
-    await guest.addFormSubmissionToSignin(author(uid));
+    guest.addFormSubmissionToSignin(author(uid));
+    await finishForms(connection.business, files, holds.unauthFormSubmissions, uid);
     connection.close();
   };
   await signUp(anna);
@@ -46,7 +48,7 @@ test('what a guest did belongs to the account, and no longer to the device', asy
   assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
 });
 
-test('whoever signs in gets nothing of the guest before them', async () => {
+test('nobody gets what they leave out, nor what is somebody else’s', async () => {
   await using business = await testBusiness();
   const next = await business.member();
   const taken = { ...form('taken'), uid: 'anna' };
@@ -54,12 +56,12 @@ test('whoever signs in gets nothing of the guest before them', async () => {
     unauthSequenceCompletions: signal<Data[]>([{ id: 'run' }, { id: 'another' }]),
     unauthFormSubmissions: signal<Data[]>([form('health', { items: phoneItems }), taken]),
   };
-  const guest = new GuestWork(business.connect(next).business, files, holds);
+  const guest = new GuestWork(holds);
   guest.forget('run');
   assert.deepEqual([holds.unauthSequenceCompletions(), holds.unauthFormSubmissions().length], [[{ id: 'another' }], 2], 'one is left out');
   guest.forget();
   assert.deepEqual([holds.unauthSequenceCompletions(), holds.unauthFormSubmissions()], [[], [taken]], 'what is somebody’s still waits');
-  await guest.finishForms(next.uid);
+  await finishForms(business.connect(next).business, files, holds.unauthFormSubmissions, next.uid);
   assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
 });
 
@@ -75,14 +77,19 @@ test('a form that breaks off goes on waiting for whoever has taken it over', asy
   ];
   const waiting = { ...form('waiver', { items }), submissionTime: new Date(1) };
   const holds = { unauthSequenceCompletions: signal<Data[]>([]), unauthFormSubmissions: signal<Data[]>([waiting]) };
-  const as = (person: typeof anna, upload = files.upload) => new GuestWork(business.connect(person).business, { upload }, holds);
   const author = ({ uid, email }: typeof anna) => ({ uid, email, name: '', profileImage: '', location: null });
+  const finish = (person: typeof anna, upload = files.upload) =>
+    finishForms(business.connect(person).business, { upload }, holds.unauthFormSubmissions, person.uid);
+  const signUp = (person: typeof anna, upload?: typeof files.upload) => {
+    new GuestWork(holds).addFormSubmissionToSignin(author(person));
+    return finish(person, upload);
+  };
 
   const offline = () => Promise.reject(new Error('There is no connection.'));
-  await assert.rejects(as(anna, offline).addFormSubmissionToSignin(author(anna)), /no connection/);
-  await as(next).addFormSubmissionToSignin(author(next));
+  assert.match(String((await signUp(anna, offline)).failed[0]?.error), /no connection/);
+  await signUp(next);
   assert.deepEqual(business.documents.below(`users/${next.uid}`), []);
-  await as(anna).finishForms(anna.uid);
+  await Promise.all([finish(anna), finish(anna)]);
   assert.deepEqual(holds.unauthFormSubmissions(), []);
 
   const [photo, pets, sign, says] = business.documents.read('formSubmissions/waiver')?.['form'].items.map(({ value }: Data) => value);
@@ -96,6 +103,25 @@ test('a form that breaks off goes on waiting for whoever has taken it over', asy
 
   const sent = business.documents.read('formSubmissions/waiver');
   holds.unauthFormSubmissions.set([{ ...waiting, ...author(anna) }]);
-  await as(anna, (path) => Promise.resolve(`https://files/again/${path}`)).finishForms(anna.uid);
+  await finish(anna, (path) => Promise.resolve(`https://files/again/${path}`));
   assert.deepEqual([holds.unauthFormSubmissions(), business.documents.read('formSubmissions/waiver')], [[], sent], 'it had arrived');
+});
+
+test('who had an account before keeps the phone number that they have told there', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  const database = business.connect(anna).business;
+  const phone = () => business.documents.read(`users/${anna.uid}`)?.['phone'];
+  for (const [id, told] of [
+    ['first', '0400 111 222'],
+    ['second', '0400 333 444'],
+  ] as const) {
+    const items = [{ value: told, configurations: [{ key: 'phone', value: true }] }];
+    const holds = { unauthSequenceCompletions: signal<Data[]>([]), unauthFormSubmissions: signal<Data[]>([form(id, { items })]) };
+    const author = { uid: anna.uid, email: anna.email, name: '', profileImage: null, location: null, keepsPhone: true as const };
+    new GuestWork(holds).addFormSubmissionToSignin(author);
+    await finishForms(database, files, holds.unauthFormSubmissions, anna.uid);
+    assert.equal(phone(), '0400 111 222');
+    assert.equal(business.documents.read(`formSubmissions/${id}`)?.['keepsPhone'], undefined);
+  }
 });

@@ -15,7 +15,7 @@ import { environment } from '../environment';
 import { LocationService } from '../core/location.service';
 import { TuvoService } from '../core/tuvo.service';
 import type { Account } from '../platform/accounts/accounts';
-import { ACCOUNTS, DATABASE, FILES } from '../platform/hosts';
+import { ACCOUNTS, DATABASE } from '../platform/hosts';
 import { GuestWork } from './guest-work';
 
 /** In milliseconds. */
@@ -41,7 +41,7 @@ export class SignService {
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
   private readonly injector = inject(Injector);
-  readonly guest = new GuestWork(this.database, inject(FILES), this.auth);
+  readonly guest = new GuestWork(this.auth);
 
   /** The screen of the layouts that show one at a time. */
   readonly mode = signal((/signup|signin|sign/.exec(this.router.url)?.[0] ?? null) as 'sign' | 'signin' | 'signup' | null);
@@ -64,9 +64,8 @@ export class SignService {
   /** The checks that haven't been passed yet. */
   private readonly failed = signal(new Set(checks));
   readonly errorLine = computed(() => signupErrorLine(this.failed(), this.typed()));
-  private readonly entering = signal(false);
-  readonly disableSignup = computed(() => this.entering() || this.failed().size > 0);
-  readonly disableLogin = computed(() => this.entering() || !canLogIn(this.typed()));
+  readonly disableSignup = computed(() => this.auth.entering() || this.failed().size > 0);
+  readonly disableLogin = computed(() => this.auth.entering() || !canLogIn(this.typed()));
 
   /** Whether somebody whose account was made for them has got a mail to choose a password. */
   readonly unsetPasswordEmailSent = signal(false);
@@ -91,7 +90,7 @@ export class SignService {
 
   /** Whoever has signed in in another tab finds this door open, too. */
   private async signedInElsewhere(): Promise<void> {
-    if (this.entering() || !/^\/sign/.test(this.router.url)) return;
+    if (this.auth.entering() || !/^\/sign/.test(this.router.url)) return;
     await this.closeSheets();
     await this.auth.openAfterSignIn();
   }
@@ -156,7 +155,7 @@ export class SignService {
       this.guest.addSequenceCompletionToSignin(account.uid);
       this.failsafeSaveSignupDetails(account.uid);
       const problem = await this.saveSignupDetails(account.uid).catch((error: unknown) => error);
-      this.carryForms({ ...this.details(), ...this.stored(account.uid), ...account }).catch(report);
+      this.carryForms({ ...this.details(), ...this.stored(account.uid), ...account });
       await this.closeSheets();
       const welcome = this.auth.returnSignupRoute()?.route;
       if (problem) await this.toProfile(problem);
@@ -172,7 +171,7 @@ export class SignService {
 
   /** Once at a time, however often somebody presses the button. The screen stays covered until the next page is there. */
   private async enter(identify: () => Promise<Account>, goOn: (account: Account) => Promise<void>): Promise<Account> {
-    this.entering.set(true);
+    this.auth.entering.set(true);
     try {
       return await this.overlays.busy(async () => {
         await this.endOtherSession();
@@ -184,7 +183,7 @@ export class SignService {
       });
     } finally {
       this.forgetPasswords();
-      this.entering.set(false);
+      this.auth.entering.set(false);
     }
   }
 
@@ -211,7 +210,6 @@ export class SignService {
     const signIn = () => this.accounts.signIn(this.email(), this.password());
     return this.enter(signIn, async ({ uid }) => {
       this.analytics.sendEvent('sign_in', 'email');
-      this.guest.forget();
       if (this.unsetPasswordEmailSent()) this.record(uid).update({ passwordUnknown: false }).catch(report);
       await this.closeSheets();
       await this.auth.openAfterSignIn();
@@ -221,8 +219,8 @@ export class SignService {
     });
   }
 
-  private carryForms({ uid, email, photo, activeLocation, ...names }: Omit<UserRecord, 'id'>): Promise<void> {
-    return this.guest.addFormSubmissionToSignin({
+  private carryForms({ uid, email, photo, activeLocation, ...names }: Omit<UserRecord, 'id'>): void {
+    this.guest.addFormSubmissionToSignin({
       uid,
       email,
       name: toldName(names),

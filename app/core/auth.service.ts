@@ -80,6 +80,8 @@ export class AuthService {
   readonly loadingSubscriptions = computed(() => this.subscriptions() === null);
   readonly noSubscriptions = computed(() => this.mySubscriptions().length === 0);
 
+  /** From the press on the button until the next page is there. */
+  readonly entering = signal(false);
   /** Somebody signs in while another person is signed in. The app restarts afterwards. */
   changesHands = false;
 
@@ -90,7 +92,7 @@ export class AuthService {
 
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(sessionStorage.getItem(afterSignIn));
-  /** Forms that a guest has filled in, until they sign up (`uid`) and the backend has them. */
+  /** Forms that a guest has filled in, until they have an account (`uid`) and the backend has them. */
   readonly unauthFormSubmissions = storedList(ownedStore('guests-forms', (ids) => this.tooLarge.set(ids)));
   private readonly tooLarge = signal<readonly string[]>([]);
   /** What a guest has to know of forms that a reload would lose. */

@@ -1,7 +1,6 @@
-import { DOCUMENT, Injector, computed, effect, runInInjectionContext, signal, untracked } from '@angular/core';
+import { DOCUMENT, Injector, type Signal, computed, effect, runInInjectionContext, signal, untracked } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { locationToSet } from '#domain/locations';
-import { GuestWork } from '../accounts/guest-work';
 import { AuthService } from '../core/auth.service';
 import { locationChanger } from '../core/change-location';
 import { everyMinute } from '../core/clock';
@@ -14,11 +13,12 @@ import { PagesService } from '../core/pages.service';
 import { TimerService } from '../core/timer.service';
 import { LocationService } from '../core/location.service';
 import { SendingService } from '../kit/chat/sending.service';
-import { ACCOUNTS, DATABASE, FILES, connection } from '../platform/hosts';
+import { ACCOUNTS, DATABASE, connection } from '../platform/hosts';
 import { OrderService } from '../orders/order.service';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { ArrivingService } from '../notifications/arriving.service';
 import { FinishedRuns } from '../sequences/finished-runs';
+import { offerGuestsWork, storeGuestsForms } from './guests-work';
 import { nameDialogs } from './name-dialogs';
 import { fetchPagesAhead } from './pages-ahead';
 import { sheets } from './sheets';
@@ -42,10 +42,13 @@ export async function startBackground(injector: Injector): Promise<void> {
   injector.get(OrderService);
   void sheets.cart.load();
   injector.get(Router).events.subscribe((event) => {
-    if (event instanceof NavigationEnd) void forgetAnswersElsewhere(event.urlAfterRedirects);
+    if (event instanceof NavigationEnd) void forgetAnswersElsewhere(event.urlAfterRedirects, injector.get(AuthService).uid());
   });
-  const guest = new GuestWork(injector.get(DATABASE), injector.get(FILES), injector.get(AuthService));
-  storeFinishedRuns(injector);
+  offerGuestsWork(injector);
+  const connected = signal(true);
+  connection.followConnected((now) => connected.set(now));
+  storeGuestsForms(injector, connected);
+  storeFinishedRuns(injector, connected);
   fetchPagesAhead(injector);
   injector.get(ACCOUNTS).follow((account) => {
     const uid = account?.uid ?? null;
@@ -56,7 +59,6 @@ export async function startBackground(injector: Injector): Promise<void> {
       .catch((error: unknown) => console.error(error));
     if (!account) return;
     setTimeout(() => void fcmInit(injector.get(FcmService)), 5000);
-    guest.finishForms(account.uid).catch((error: unknown) => console.error(error));
   });
 }
 
@@ -88,12 +90,10 @@ function findNearest(injector: Injector): void {
 }
 
 /** As soon as there is a connection, and again each minute while some still wait. */
-function storeFinishedRuns(injector: Injector): void {
+function storeFinishedRuns(injector: Injector, connected: Signal<boolean>): void {
   const { uid, unauthSequenceCompletions: held } = injector.get(AuthService);
   const earn = (id: string, uid: string) => injector.get(RewardProgramsService).earnFor('sequenceCompletions', id, uid);
   const runs = new FinishedRuns(injector.get(DATABASE), held, earn);
-  const connected = signal(true);
-  connection.followConnected((now) => connected.set(now));
   const wait = computed(() => held().some((run) => run['uid'] === uid() && !run['isStored']));
   effect(
     () => {

@@ -3,8 +3,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { SignupCheck, signupMessages } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
-import { dateWriter } from '../../core/dates';
 import { SignService } from '../sign.service';
+import { waitingWork } from '../waiting-work';
 import { SignFieldComponent } from './sign-field.component';
 
 /** The one form for a new account. Layouts put their further buttons below it. */
@@ -103,16 +103,7 @@ export class SignupFormComponent {
   protected readonly message = (check: SignupCheck) => (this.messages().has(signupMessages[check]) ? signupMessages[check] : '');
 
   protected readonly auth = inject(AuthService);
-  private readonly time = dateWriter();
-  /** What a guest has done since the app was opened. It comes into the account that they make. */
-  protected readonly guestsWork = computed(() =>
-    [
-      ...this.auth.unauthFormSubmissions().map((form) => ({ of: form, name: form['form']?.name || 'Form', at: form['submissionTime'] })),
-      ...this.auth.unauthSequenceCompletions().map((run) => ({ of: run, name: run['sequence']?.name || 'Sequence', at: run['end'] })),
-    ]
-      .filter(({ of }) => !of['uid'])
-      .map(({ of, name, at }) => ({ id: of['id'] as string, text: `${name}, ${this.time(at, 'time')}` })),
-  );
+  protected readonly guestsWork = waitingWork();
 
   protected signup(event: Event): void {
     event.preventDefault();

@@ -23,9 +23,14 @@ export async function forgetAnswersOfOthers(uid: string | null): Promise<void> {
 /** Whether somebody who is at `url` has given up what they began at `address`. On the sign page they may be about to come back. */
 export const hasLeft = (address: string, url: string) => url !== address && !/^\/sign(in|up)?\b/.test(url);
 
-/** For a guest who has opened another page. */
-export async function forgetAnswersElsewhere(url: string): Promise<void> {
-  for (const [address] of await guests.all()) if (hasLeft(address, url)) await guests.delete(address);
+/** For a guest who has opened another page. Who has signed in on the way there (`uid`) finds theirs when they come back to the form. */
+export async function forgetAnswersElsewhere(url: string, uid: string | null): Promise<void> {
+  for (const [address, answers] of await guests.all()) {
+    if (!hasLeft(address, url)) continue;
+    const name = `${uid} ${address}`;
+    if (uid && !(await store.get(name))) await store.set(name, answers);
+    await guests.delete(address);
+  }
 }
 
 const part = ({ value, reviewedSatisfied }: FormField) => ({ value, reviewedSatisfied });
