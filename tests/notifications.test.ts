@@ -164,4 +164,11 @@ journey('who has no push service reads on opening the app what has come meanwhil
     await anna.tap('Close');
   }
   await until(isRead);
+
+  // Whoever has the device next reads nothing of hers
+  await anna.open('#/profile');
+  await anna.tap('Logout');
+  await anna.page.locator('ion-action-sheet').getByRole('button', { name: 'Logout' }).click();
+  await anna.isAt('#/sign');
+  await until(() => !documents.read(inbox));
 });

@@ -192,7 +192,7 @@ export class SignService {
     if (!this.auth.uid()) return;
     this.auth.changesHands = true;
     this.guest.forget();
-    await this.accounts.signOut();
+    await this.auth.endSession();
   }
 
   /** There is an account now, so whoever has it completes it in the profile. */

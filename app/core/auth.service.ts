@@ -18,6 +18,7 @@ import { hasOwner, ownedStore } from './owned-store';
 import { storedList } from './stored-list';
 import { Live, live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
+import { stopMessages } from './own-push-tokens';
 import { inPreviewFrame } from './start-address';
 import { ThemeService } from './theme.service';
 import { UiFeedbackService } from './ui-feedback.service';
@@ -315,6 +316,11 @@ export class AuthService {
 
   /** The end of the session starts the app afresh. */
   async signOutAndRestart() {
-    if ((await this.router.navigateByUrl('/sign', { info: elsewhere })) !== false) await this.accounts.signOut();
+    if ((await this.router.navigateByUrl('/sign', { info: elsewhere })) !== false) await this.endSession();
+  }
+
+  /** What the business sends from now on doesn't show to whoever has this device next. */
+  async endSession() {
+    await this.accounts.signOut(await stopMessages());
   }
 }

@@ -11,6 +11,7 @@ import { openInBrowser } from '../platform/phone/browser';
 import { devicePlatforms, isNative } from '../platform/phone/device';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { AuthService } from './auth.service';
+import { keepToken } from './own-push-tokens';
 
 /** Registers this device for the business's messages, and opens what a tapped one is about. */
 @Injectable({ providedIn: 'root' })
@@ -84,6 +85,7 @@ export class FcmService {
   async saveToken(token: string): Promise<void> {
     const uid = this.auth.uid();
     if (!uid) return;
+    keepToken(token);
     const record = { token, userId: uid, platforms: devicePlatforms(), time: new Date() };
     await this.database.doc(`users/${uid}/pushTokens/${token}`).set(record);
   }

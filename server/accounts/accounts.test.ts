@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import { locationsPath } from '#domain/locations';
 import { isManager, roleIds } from '#domain/roles';
-import { type Person, testBusiness } from '../../tests/business.ts';
+import { type Person, put, testBusiness } from '../../tests/business.ts';
 import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 import type { Message } from '../business.ts';
 import { hashPassword } from './passwords.ts';
@@ -117,6 +117,26 @@ test('a session lives until it is ended, on every connection', async () => {
   assert.equal(business.accounts.caller(renewed.body.token), null);
   const ended = await business.post('/accounts/renew', { secret: session.secret });
   assert.deepEqual([ended.status, ended.body.sessionEnded], [401, true]);
+});
+
+test('a device gets no more messages after a sign-out there, and none does after a new password', async () => {
+  await using business = await testBusiness();
+  const { accounts, documents } = business;
+  const { uid, email, password } = await business.member();
+  const device = (id: string) => `users/${uid}/pushTokens/${id}`;
+  const paths = ['phone', 'phone/messages/a', 'laptop', 'laptop/messages/b', 'tablet', 'gone/messages/c'].map(device);
+  await documents.write(paths.map((path) => put(path, {})));
+  const left = () => paths.filter((path) => documents.read(path));
+  const signOut = async (more: object) => {
+    const { body } = await business.post('/accounts/sign-in', { email, password });
+    await business.post('/accounts/sign-out', { secret: body.secret, ...more });
+    return left();
+  };
+  assert.deepEqual(await signOut({}), paths, 'apps of before');
+  assert.deepEqual(await signOut({ pushTokens: ['phone', 'never', 'laptop/messages/b', 7] }), paths.slice(2));
+  await accounts.sendPasswordReset(email);
+  await useLink(links(business, email)[0], { password: 'brand new' });
+  assert.deepEqual(left(), []);
 });
 
 test('a forgotten password is replaced once, and ends every session', async () => {

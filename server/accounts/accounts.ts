@@ -5,6 +5,7 @@ import { newRoleMembership } from '#domain/segments';
 import { type Accounts, type Business, type Call, type Caller, CallError, type Message, type TimedLink } from '../business.ts';
 import { historyEntry } from '../history.ts';
 import { Limits, tooMany } from '../rate-limit.ts';
+import { forgettingAll } from '../messages/devices.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
 import { addressChangedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
 import { mustBeRun } from './last-manager.ts';
@@ -255,7 +256,9 @@ export class BusinessAccounts implements Accounts {
     const { db, documents } = this.business;
     const uid = this.whoHas(code, 'password')?.uid;
     const unknown = documents.read(`users/${uid}`)?.['passwordUnknown'] === true;
-    await documents.write(unknown ? [{ type: 'update', path: `users/${uid}`, changes: [['passwordUnknown', false]] }] : [], () => {
+    const known: Write[] = unknown ? [{ type: 'update', path: `users/${uid}`, changes: [['passwordUnknown', false]] }] : [];
+    // What is sent to this person stays between them and the business, also if somebody else has one of their phones
+    await documents.write([...known, ...(uid ? forgettingAll(documents, uid) : [])], () => {
       if (!uid || !this.whoHas(code, 'password')) throw usedCode();
       // The code proves that the address is theirs.
       db.prepare('UPDATE accounts SET password = ?, email_verified = 1 WHERE uid = ?').run(hash, uid);

@@ -24,6 +24,9 @@ const limits = {
 const newcomersPace = 5;
 /** How many accounts a device is known to. */
 const mostDevices = 10;
+/** As an app has them: of its own, and of the push service. */
+const mostTokens = 10;
+
 /** HTTP routes of the accounts, and the pages behind links in mails. */
 export async function accountRoutes(business: Business, accounts: BusinessAccounts) {
   const tries = new Limits(business.clock);
@@ -110,7 +113,9 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
       });
 
       http.post('/sign-out', async (request) => {
-        await accounts.sessions.end(texts(request, 'secret').secret);
+        const { pushTokens } = request.body as Data;
+        const tokens = Array.isArray(pushTokens) ? pushTokens.filter(isToken).slice(0, mostTokens) : [];
+        await accounts.sessions.end(texts(request, 'secret').secret, tokens);
         return {};
       });
 
@@ -178,6 +183,8 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
     { prefix: '/accounts' },
   );
 }
+
+const isToken = (token: unknown): token is string => typeof token === 'string' && /^[^/]+$/.test(token);
 
 /** What people say about themselves as they sign up. */
 const toldIn = (about: unknown): Data =>

@@ -2,6 +2,7 @@ import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypt
 import type { StatementSync } from 'node:sqlite';
 import { type Write, newId } from '#domain/documents';
 import type { Business } from '../business.ts';
+import { forgetting } from '../messages/devices.ts';
 import type { KnownDevice } from './sign-in-limits.ts';
 
 const tokenMinutes = 60;
@@ -73,14 +74,15 @@ export class Sessions {
     return person && !isKnown ? [{ type: 'update', path: `users/${uid}`, changes: [['lastActive', new Date(this.now())]] }] : [];
   }
 
-  async end(secret: string) {
+  /** `tokens` are those by which push messages have reached the device: whoever has it next doesn't read them. */
+  async end(secret: string, tokens: readonly string[] = []) {
     const { db, documents } = this.business;
-    let ended: Record<string, unknown> | undefined;
-    await documents.write(
-      [],
-      () => (ended = db.prepare('DELETE FROM account_sessions WHERE secret = ? RETURNING uid').get(hashOf(secret))),
+    const uid = db.prepare('SELECT uid FROM account_sessions WHERE secret = ?').get(hashOf(secret))?.['uid'] as string | undefined;
+    if (!uid) return;
+    await documents.write(forgetting(documents, uid, tokens), () =>
+      db.prepare('DELETE FROM account_sessions WHERE secret = ?').run(hashOf(secret)),
     );
-    if (ended) this.tellEnd(ended['uid'] as string);
+    this.tellEnd(uid);
   }
 
   follow = (run: (uid: string) => void) => void this.onEnd.push(run);

@@ -98,6 +98,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Where your phone or browser takes no push messages, you now get a mail of new orders, bookings and questions. Members get your answers that way, too. Who adds a location hears of it, and when the last of you who does leaves, managers do.',
       },
+      {
+        name: 'A lost phone shows nothing more',
+        announcementNotes:
+          'Once somebody has chosen a new password, no device gets their messages until they sign in there again. After “Logout” that device gets none either.',
+      },
     ],
   },
   {

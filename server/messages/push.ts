@@ -5,6 +5,7 @@ import { emailPath } from '#domain/integrations';
 import { isOutside } from '#domain/outside';
 import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
+import { devicesOf, forgetting } from './devices.ts';
 import { canMail } from './email.ts';
 import { reasonIn } from './failures.ts';
 import { fitting } from './fitting.ts';
@@ -16,8 +17,6 @@ type Parts = Pick<Business, 'settings' | 'url' | 'clock' | 'db' | 'http' | 'docu
 const day = 24 * 60 * 60;
 /** How many devices of a person get messages: those that were used last. */
 const mostDevices = 10;
-/** How many are looked through for them. */
-const mostRead = 100;
 /** A device with more unread messages probably won't be opened again, and gets no others. If it is, these are still there. */
 const mostUnread = 100;
 /** In ms. */
@@ -49,22 +48,12 @@ export function createPush(business: Parts) {
     if (before && before.uid !== uid) await forget(before.uid, token);
   });
 
-  const forgetting = (uid: string, token: string) => {
-    const path = `users/${uid}/pushTokens/${token}`;
-    return [path, ...documents.below(path)].map((path): Write => ({ type: 'delete', path }));
-  };
-  const forget = (uid: string, token: string) => documents.write(forgetting(uid, token));
-
-  /** The one used last first. */
-  const devicesOf = (uid: string) =>
-    documents
-      .query({ collection: `users/${uid}/pushTokens`, where: [], order: [], limit: mostRead })
-      .sort((a, b) => Number(b['time'] ?? 0) - Number(a['time'] ?? 0));
+  const forget = (uid: string, token: string) => documents.write(forgetting(documents, uid, [token]));
 
   documents.guard('users/{uid}/pushTokens/{token}', ({ params, before, after, write }) => {
     if (before || !after) return;
-    const others = devicesOf(params['uid']!).filter(({ id }) => id !== params['token']);
-    for (const { id } of others.slice(mostDevices - 1)) write(...forgetting(params['uid']!, id));
+    const others = devicesOf(documents, params['uid']!).flatMap(({ id }) => (id === params['token'] ? [] : [id]));
+    write(...forgetting(documents, params['uid']!, others.slice(mostDevices - 1)));
   });
 
   const addressOf = (route: string | undefined) => (!route || isOutside(route) ? (route ?? '') : `#${route}`);
@@ -118,7 +107,7 @@ export function createPush(business: Parts) {
   return {
     /** What the open apps of this person show. It stays until they have read it. */
     forOpenApps({ to, title, text, data = {} }: Push, time: Date): Write[] {
-      const openApps = devicesOf(to)
+      const openApps = devicesOf(documents, to)
         .slice(0, mostDevices)
         .filter(({ id }) => isOpenApp(id));
       return openApps.flatMap(({ id: token }): Write[] => {
@@ -131,7 +120,7 @@ export function createPush(business: Parts) {
 
     /** Whether at least one push service accepted it. Throws when another try makes sense. */
     async send(message: Push, name?: string): Promise<boolean> {
-      const devices = devicesOf(message.to)
+      const devices = devicesOf(documents, message.to)
         .slice(0, mostDevices)
         .filter(({ id }) => !isOpenApp(id));
       const answers = await Promise.allSettled(devices.map((device) => toDevice(device, message, name)));

@@ -18,7 +18,8 @@ export interface Accounts {
   /** Stores what somebody says `about` themselves together with the account, so that no lost connection comes in between. */
   create(email: string, password: string, about?: AboutNewcomer): Promise<Account>;
   signIn(email: string, password: string): Promise<Account>;
-  signOut(): Promise<void>;
+  /** `pushTokens` are those of this device, for the business to forget. */
+  signOut(pushTokens?: readonly string[]): Promise<void>;
   sendPasswordReset(email: string): Promise<void>;
   sendVerification(): Promise<void>;
   /** Asks afresh, so that a link pressed meanwhile in a mail is known. */

@@ -100,12 +100,12 @@ class AccountsClient implements Accounts {
 
   signIn = (email: string, password: string) => this.enter('sign-in', email, password);
 
-  async signOut() {
+  async signOut(pushTokens: readonly string[] = []) {
     const session = this.session;
     if (!session) return;
     this.keep(null);
     // The session is deleted here even if the backend can't be reached.
-    await this.post('sign-out', { secret: session.secret }).catch(() => {});
+    await this.post('sign-out', { secret: session.secret, pushTokens }).catch(() => {});
   }
 
   async sendPasswordReset(email: string) {
