@@ -17,7 +17,7 @@ import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
 import { type Person, TestClock, put, testBusiness } from '../../tests/business.ts';
-import { mailServer } from '../../tests/outside-services.ts';
+import { mailServer, playMessageServices, weather } from '../../tests/outside-services.ts';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import type { Business } from '../business.ts';
 
@@ -270,6 +270,9 @@ test("a member's own words are mailed to a confirmed address only, and texted a 
 });
 
 test('what nobody on the staff has sent is texted ten times a day to a number, and fifty times to people who have never paid', async () => {
+  const texts = weather();
+  texts.turn('off');
+  playMessageServices({ texts });
   await using business = await testBusiness();
   const { clock, documents } = business;
   const people = await Promise.all(Array.from({ length: 8 }, () => business.member()));
@@ -292,6 +295,8 @@ test('what nobody on the staff has sent is texted ten times a day to a number, a
     const matters = documents.query({ collection: mattersPath, where: [], order: [] }).map(({ about }) => about);
     return [kinds.filter((kind) => kind === 'sms').length, kinds.filter((kind) => kind === 'email').length, ...matters];
   };
+  assert.deepEqual(await tell(anna, 11), [11, 0], 'nothing is connected that could cost anything');
+  await documents.write([put(twilioPath, { accountSid: 'AC1', authToken: 'token', fromNumber: '+1' })]);
   assert.deepEqual(await tell(anna, 6), [6, 0]);
   assert.deepEqual(await tell(ben, 6), [4, 2, 'number'], 'the number is the same');
   assert.deepEqual(await tell(anna, 2, { ownWords: false }), [2, 0, 'number'], 'staff have written it');
@@ -300,7 +305,6 @@ test('what nobody on the staff has sent is texted ten times a day to a number, a
   for (const one of others.slice(0, 4)) assert.deepEqual(await tell(one, 10), [10, 0, 'number']);
   assert.deepEqual(await tell(others[4]!, 8), [6, 2, 'newcomers', 'number']);
   const adaptive = { ...thanks, sms: false, adaptive: true, adaptivePriorities: ['sms' as const] };
-  await documents.write([put(twilioPath, { accountSid: 'AC1', authToken: 'token', fromNumber: '+1' })]);
   assert.deepEqual((await tell(others[4]!, 1, adaptive)).slice(0, 2), [0, 1]);
   assert.deepEqual((await tell(others[4]!, 1, { ...thanks, email: true })).slice(0, 2), [0, 1], 'once');
   await documents.write([paidBy(others[5]!)]);

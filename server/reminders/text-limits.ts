@@ -1,6 +1,8 @@
 import type { Write } from '#domain/documents';
+import { twilioPath } from '#domain/integrations';
 import type { ReminderRecord } from '#domain/reminders';
 import type { Business } from '../business.ts';
+import { canText } from '../messages/sms.ts';
 import { hasPaid } from '../payments/has-paid.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -49,6 +51,8 @@ export async function limitTexts({ clock, db, documents, jobs, matters }: Busine
   return function refusalOf({ uid, ownWords }: ReminderRecord, number: string): Write[] | null {
     const isNew = !hasPaid(documents, uid);
     if (isNew && ownWords) return [];
+    // nothing leaves
+    if (!canText(documents.read(twilioPath))) return null;
     const now = clock.now().getTime();
     const reached = reachedBy(number, isNew, now - day);
     if (!reached) {

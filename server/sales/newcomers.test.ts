@@ -194,3 +194,23 @@ test('who has never paid here has five unpaid bookings and orders at most', asyn
   clock.move({ days: 4 });
   await store(await business.signIn(cleo), talks(cleo, 24 * 2 * 10));
 });
+
+test('orders that staff have handed out are settled, also where nobody notes the money', async () => {
+  await using business = await studio();
+  const { documents } = business;
+  const anna = await business.member();
+  const order = { uid: anna.uid, location: firstLocation, cart: [], price: 20, paid: false };
+  const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 20 }, startTime: later };
+  const item = { id: 'talk', name: 'talk', price: 20, bookingLength: 1 };
+  await documents.write([
+    {
+      type: 'merge',
+      path: 'bookables/bookables/bookables/advice',
+      data: { ongoingOptions: { baseIntervalMins: 30, bookableItems: [item] } },
+    },
+    ...[1, 2, 3, 4, 5].map((n) => put(`orders/${n}`, { ...order, status: 'received' })),
+  ]);
+  await assert.rejects(business.store(anna, business.booking(anna, advice)), /aren't paid yet/);
+  await documents.write([{ type: 'merge', path: 'orders/1', data: { status: 'handed out' } }]);
+  await business.store(anna, business.booking(anna, advice));
+});

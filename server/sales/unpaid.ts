@@ -3,9 +3,10 @@
 import type { BookingRecord } from '#domain/bookings';
 import type { Data } from '#domain/documents';
 import type { OrderRecord } from '#domain/orders';
-import { posMode } from '#domain/pos';
+import { hasLeft } from '#domain/refunds';
 import { same } from '../bookings/occupancy.ts';
 import type { Documents } from '../business.ts';
+import { checkoutSettings } from '../checkout/buyers.ts';
 import { refuse } from '../documents/guards.ts';
 import { hasPaid, isPaidFor } from '../payments/has-paid.ts';
 import type { Sold } from './guard-copies.ts';
@@ -13,10 +14,11 @@ import type { Sold } from './guard-copies.ts';
 const most = 5;
 const payFirst = `You have ${most} bookings and orders that aren't paid yet. Please pay for this one now, or ask staff.`;
 
-const isOwed: Record<Sold, (record: Data, now: Date) => boolean> = {
-  orders: (record) => {
+const isOwed: Record<Sold, (record: Data, now: Date, documents: Documents) => boolean> = {
+  // what staff have handed out is paid at the counter, whether they note that or not
+  orders: (record, _now, documents) => {
     const order = record as OrderRecord;
-    return order.price > 0 && order.mode !== posMode && !isPaidFor.orders(order);
+    return order.price > 0 && !isPaidFor.orders(order) && !hasLeft(order, checkoutSettings(documents).orderStatus);
   },
   // what members book says `user`
   bookings: (record, now) => {
@@ -35,12 +37,12 @@ const purchaseOf = ({ id, bookable, bookableId, sentAt }: BookingRecord) =>
 export function limitUnpaid(documents: Documents) {
   const owedBy = (uid: string, now: Date) => {
     const owed = (kind: Sold) =>
-      documents.query({ collection: kind, where: [same('uid', uid)], order: [] }).filter((one) => isOwed[kind](one, now));
+      documents.query({ collection: kind, where: [same('uid', uid)], order: [] }).filter((one) => isOwed[kind](one, now, documents));
     return owed('orders').length + new Set((owed('bookings') as BookingRecord[]).map(purchaseOf)).size;
   };
   for (const kind of ['orders', 'bookings'] as const) {
     documents.guardLast(`${kind}/{id}`, ({ before, after, trusted, time }) => {
-      if (before || !after || trusted || !isOwed[kind](after, time)) return;
+      if (before || !after || trusted || !isOwed[kind](after, time, documents)) return;
       const { uid } = after;
       if (!hasPaid(documents, uid) && owedBy(uid, time) > most) refuse(payFirst);
     });
