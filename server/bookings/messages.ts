@@ -77,7 +77,7 @@ export function tellOfBookings(business: Business) {
     if (message) await outbox.send(message);
     const text = `${nameOf(booking)} waits for it. ${what}`;
     const data = { route: `/staffDetailBooking?id=${booking.id}` };
-    await tellStaff(business, booking.location, { title: 'A place to confirm', text, data });
+    await tellStaff(business, booking.location, { title: 'A place to confirm', text, data }, { by: booking.uid });
   };
   const becomesFree = ({ before, after }: Change) => !!before && !before['placeFreeAt'] && !!after?.['placeFreeAt'];
   documents.react('free places for those who wait', 'bookings/{id}', tellOfFreePlace, becomesFree);

@@ -44,6 +44,7 @@ export function tellStaffOfBookings(business: Business) {
     const title = news === 'asked for' ? `${thing} to confirm` : `${thing} ${news}`;
     const when = time(booking.startTime) + (from ? ` (was ${time(from)})` : '');
     const text = [nameOf(booking), bookingTitle(booking), when].filter(Boolean).join(' – ');
-    return () => void tellStaff(business, booking.location, { title, text, data: { route: `/staffDetailBooking?id=${id}` } });
+    const data = { route: `/staffDetailBooking?id=${id}` };
+    return () => void tellStaff(business, booking.location, { title, text, data }, { by: booking.uid });
   });
 }

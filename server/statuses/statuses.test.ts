@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Data } from '#domain/documents';
+import { type Data, newId } from '#domain/documents';
 import { copiesOf } from '#domain/copies';
 import { withElementIds } from '#domain/element-ids';
 import { formsPath, newForm } from '#domain/forms/form';
@@ -8,8 +8,8 @@ import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { newStatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { archiveCopies, setCopies, updateCopies } from '../../app/core/update-copies.ts';
-import { testBusiness } from '../../tests/business.ts';
-import { runDueJobs } from '../../tests/wait-for-jobs.ts';
+import { type Person, put, testBusiness } from '../../tests/business.ts';
+import { runDueJobs, sent } from '../../tests/wait-for-jobs.ts';
 import type { Message } from '../business.ts';
 
 async function studio() {
@@ -163,4 +163,27 @@ test('who works at a location and has switched it on hears of what is new there'
   };
   await documents.write([charged('Gold', 1), charged('Silver', 20)]);
   assert.deepEqual(await sent(), [[tim.email, 'Gold – Anna']]);
+});
+
+test('free accounts can’t fill the mailboxes of staff, who read that no more mails come', async () => {
+  const { business } = await studio();
+  await using _ = business;
+  const [anna, ben, cleo, dora, sam] = await Promise.all([...Array.from({ length: 4 }, () => business.member()), business.member('staff')]);
+  await business.documents.write([put(`users/${sam!.uid}/groups/staff-city`, { name: 'staff-city' })]);
+  await business.paidBefore(dora!);
+  const letters = () => sent(business).filter(({ kind }) => kind === 'email').length;
+  const mails = async (person: Person, count: number) => {
+    const before = letters();
+    const order = { uid: person.uid, location: 'city', status: 'new', firstName: 'A' };
+    await business.documents.write(Array.from({ length: count }, () => put(`orders/${newId()}`, order)));
+    await business.documents.settled();
+    return letters() - before;
+  };
+  assert.equal(await mails(anna!, 40), 31, 'the last one says so');
+  assert.equal(await mails(anna!, 5), 0);
+  assert.equal((await mails(ben!, 40)) + (await mails(cleo!, 30)), 61);
+  assert.equal(await mails(await business.member(), 20), 11, 'all who have never paid share a hundred');
+  assert.equal(await mails(dora!, 5), 5);
+  business.clock.move({ minutes: 61 });
+  assert.equal(await mails(anna!, 1), 1);
 });

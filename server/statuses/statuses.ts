@@ -77,9 +77,10 @@ export async function addStatuses(business: Business) {
     const tellNews = async ({ before, after }: Change) => {
       const text = about(after!).filter(Boolean).join(' – ').slice(0, 200);
       const location: string = after!['location'];
+      const by: string | undefined = after!['uid'] ?? after!['subscription']?.uid;
       // Whoever hears of it may be working at another one
       const route = `${staffRoute}?location=${encodeURIComponent(location)}`;
-      await tellStaff(business, location, { title: news(after!, before), text, data: { route } });
+      await tellStaff(business, location, { title: news(after!, before), text, data: { route } }, { by });
     };
     const isNews = (change: Change) => {
       const { before, after } = change;

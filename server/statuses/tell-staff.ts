@@ -2,6 +2,8 @@ import { newsGroup } from '#domain/location-news';
 import { isStaff } from '#domain/roles';
 import type { Business, Message } from '../business.ts';
 import { pushOrMail } from '../messages/member-message.ts';
+import { hasPaid } from '../payments/has-paid.ts';
+import { type Limit, Limits } from '../rate-limit.ts';
 
 type News = Omit<Extract<Message, { kind: 'push' }>, 'kind' | 'to' | 'otherwise'>;
 
@@ -21,15 +23,38 @@ export const listenersAt = ({ documents, accounts }: Pick<Business, 'documents' 
     .filter(([users, uid]) => users === 'users' && isStaff(accounts.rolesOf(uid!)))
     .map(([, uid]) => uid!);
 
+/** Mails about what one member does, and about all who have never paid here: free accounts could fill the mailboxes of staff. */
+const mostMails = { member: { most: 30, minutes: 60 }, newcomers: { most: 100, minutes: 60 } } satisfies Record<string, Limit>;
+const lastMail = 'So much is coming in that there are no more e-mails about it for an hour. You find all of it in the app.';
+const mailed = new WeakMap<Business['documents'], Limits>();
+
+function mailsLeft({ clock, documents }: Business, uid: string): 'some' | 'last' | 'none' {
+  const limits = mailed.get(documents) ?? new Limits(clock);
+  mailed.set(documents, limits);
+  const isNew = () => !hasPaid(documents, uid);
+  const full = !limits.take(uid, mostMails.member) ? uid : isNew() && !limits.take('newcomers', mostMails.newcomers) ? 'newcomers' : null;
+  if (!full) return 'some';
+  return limits.take(`last of ${full}`, { most: 1, minutes: 60 }) ? 'last' : 'none';
+}
+
+interface Telling {
+  /** Whose doing it is. */
+  by: string | null | undefined;
+  mails?: boolean;
+}
+
 /**
  * Tells the staff who have this location's news switched on: by a push message, or by mail where no device takes that. What goes on in a
  * chat isn't worth a mail each time, and has `mails` off. In a transaction, to all or none.
  */
-export async function tellStaff(business: Business, location: string | null | undefined, news: News, { mails = true } = {}) {
+export async function tellStaff(business: Business, location: string | null | undefined, news: News, { by, mails = true }: Telling) {
   const { accounts, outbox } = business;
-  const said = { title: news.title, description: news.text, route: news.data?.['route'] ?? null };
-  const messages = (location ? listenersAt(business, location) : []).map((uid) =>
-    mails ? pushOrMail(business, uid, said, accounts.byId(uid)?.email) : ({ kind: 'push', to: uid, ...news } as const),
+  const listeners = location ? listenersAt(business, location) : [];
+  const left = !mails || !listeners.length ? 'none' : by ? mailsLeft(business, by) : 'some';
+  const description = [news.text, left === 'last' && lastMail].filter(Boolean).join('\n\n');
+  const said = { title: news.title, description, route: news.data?.['route'] ?? null };
+  const messages = listeners.map((uid) =>
+    left !== 'none' ? pushOrMail(business, uid, said, accounts.byId(uid)?.email) : ({ kind: 'push', to: uid, ...news } as const),
   );
   await Promise.all(messages.flatMap((message) => (message ? outbox.send(message) : [])));
 }

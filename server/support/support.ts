@@ -105,7 +105,7 @@ export function addSupport(business: Business) {
       const title = toldName(after) || 'New message';
       const location = locationOf(documents, { location: after['customerActiveLocation'], uid });
       const news = { title, text: previewOf(after), data: { route: staffChat(uid) } };
-      await tellStaff(business, location, news, { mails: !!after['asksAnew'] });
+      await tellStaff(business, location, news, { by: uid, mails: !!after['asksAnew'] });
     }
   });
 
