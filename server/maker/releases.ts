@@ -65,6 +65,11 @@ export const releases: Release[] = [
           'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',
       },
       {
+        name: '“Reached” counts who has it',
+        announcementNotes:
+          'Push messages no longer count people who allow no notifications, or an old device that nobody looks at. What concerns their own bookings and orders then goes by e-mail, too.',
+      },
+      {
         name: 'What isn’t for somebody says so',
         announcementNotes:
           'Where a page is for your members, guests no longer find it empty: they sign in, and are back there afterwards. So it is with buttons by which people join a segment.',

@@ -1,18 +1,15 @@
 import type { NotificationRecord } from '#domain/notifications';
-import { isOpenApp } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
+import { devicesInUse, devicesOf } from './devices.ts';
 import { wordingOf } from './wording.ts';
 
 type Parts = Pick<Business, 'documents' | 'accounts' | 'settings' | 'url'>;
 
-const devicesOf = ({ documents }: Pick<Parts, 'documents'>, uid: string) =>
-  documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] });
-
 /** Whether a push message reaches them while the app is closed. */
-export const allowsPush = (business: Pick<Parts, 'documents'>, uid: string) => devicesOf(business, uid).some(({ id }) => !isOpenApp(id));
+export const allowsPush = ({ documents }: Pick<Parts, 'documents'>, uid: string) => devicesInUse(documents, uid).length > 0;
 
 /** Whether a push message shows at least in the open app. */
-export const showsPush = (business: Pick<Parts, 'documents'>, uid: string) => devicesOf(business, uid).length > 0;
+export const showsPush = ({ documents }: Pick<Parts, 'documents'>, uid: string) => devicesOf(documents, uid).length > 0;
 
 /** Whether what becomes of their bookings reaches them. Who came with a list has a record, but no account: staff tell them. */
 export const canBeTold = ({ accounts }: Pick<Parts, 'accounts'>, uid: string | null): uid is string => !!uid && !!accounts.byId(uid);

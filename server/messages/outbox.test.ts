@@ -8,6 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { openAppToken, subscriptionOf, tokenOf } from '#domain/push-tokens';
 import { put, testBusiness } from '../../tests/business.ts';
 import { mailServer, playPhonePush, playPushServices } from '../../tests/outside-services.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
 import type { Business } from '../business.ts';
 import type { Waiting } from './outbox.ts';
 
@@ -209,6 +210,37 @@ test('a browser gets the notification through its push service, and is forgotten
   );
   assert.deepEqual([left, services.sent, services.asked.sort()], [[], ['fresh'], ['fresh', 'gone']]);
   assert.deepEqual(tokensOf(business, anna), [fresh, foreign, 'a:phone_token'].sort());
+});
+
+test('who has only an old device or the open app gets the mail as well, and counts as reached by nothing else', async () => {
+  const services = playPushServices();
+  await using server = await mailServer();
+  await using business = await testBusiness({ smtpUrl: server.url });
+  const { clock, documents, outbox } = business;
+  const [phone, laptop, browser] = [services.device('phone'), services.device('laptop'), openAppToken('browser')];
+  const usedAgo = (days: number) => ({ time: new Date(clock.now().getTime() - days * 24 * 60 * 60_000) });
+  const cases: [devices: Record<string, object>, sent: string[], mails: number][] = [
+    [{ [phone]: usedAgo(0), [laptop]: usedAgo(90) }, ['laptop', 'phone'], 0],
+    [{ [phone]: usedAgo(20) }, ['phone'], 0],
+    [{ [browser]: usedAgo(0), [laptop]: usedAgo(90) }, ['laptop'], 1],
+    [{ [laptop]: usedAgo(90) }, ['laptop'], 1],
+    [{ [browser]: usedAgo(0) }, [], 1],
+  ];
+  for (const [place, [devices, sent, mails]] of cases.entries()) {
+    const { uid, email: to } = await business.member();
+    services.sent.length = server.mails.length = 0;
+    await documents.write(Object.entries(devices).map(([token, data]) => put(`users/${uid}/pushTokens/${token}`, data)));
+    const said = { kind: 'push', to: uid, title: 'Yoga', text: 'Your class is cancelled.' } as const;
+    await outbox.send({ ...said, otherwise: { kind: 'email', to, subject: 'Yoga', text: said.text } });
+    await allDone(business);
+    assert.deepEqual([services.sent.sort(), server.mails.length], [sent, mails], `case ${place + 1}`);
+    const report = `newsSent/n${place}`;
+    await documents.write([put(report, {})]);
+    await outbox.sendInTurn(said, { report, time: clock.now() });
+    await allDone(business);
+    const { reached, failed } = documents.read(report)!;
+    assert.deepEqual([reached, failed], [1 - mails, mails], `news in case ${place + 1}`);
+  }
 });
 
 test("a phone gets the notification through its system's push service, once the business has a key for it", async () => {

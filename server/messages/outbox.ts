@@ -10,7 +10,6 @@ import { createAwaited, inTime } from './awaited.ts';
 import { canMail, createEmail } from './email.ts';
 import { NoSuchAddress, NotThisOne, Unanswered, Unsendable, reasonIn } from './failures.ts';
 import { dated } from './late.ts';
-import { showsPush } from './member-message.ts';
 import { showOutbox } from './outbox-page.ts';
 import { createOutages } from './outages.ts';
 import { createPush } from './push.ts';
@@ -239,14 +238,14 @@ export function createOutbox(business: Parts): Outbox {
       awaited.hear(to, isSent);
     }
     return () => {
-      if (isSent || (report && kind === 'push' && showsPush(business, to))) {
+      if (isSent) {
         remove.run(id);
         reports.count(report, 'reached');
       } else if (kind === 'push' && message.otherwise) {
         remove.run(id);
         void send(message.otherwise);
       } else {
-        giveUp(row, null, kind === 'push' ? 'No device allows notifications.' : 'Nothing is connected that could send it.');
+        giveUp(row, null, kind === 'push' ? 'No device in use allows notifications.' : 'Nothing is connected that could send it.');
       }
     };
   }

@@ -5,7 +5,7 @@ import { emailPath } from '#domain/integrations';
 import { isOutside } from '#domain/outside';
 import { isOpenApp, subscriptionOf, type Subscription } from '#domain/push-tokens';
 import type { Business, Message } from '../business.ts';
-import { devicesOf, forgetting } from './devices.ts';
+import { devicesInUse, devicesOf, forgetting } from './devices.ts';
 import { canMail } from './email.ts';
 import { reasonIn } from './failures.ts';
 import { fitting } from './fitting.ts';
@@ -50,7 +50,9 @@ export function createPush(business: Parts) {
 
   const forget = (uid: string, token: string) => documents.write(forgetting(documents, uid, [token]));
 
-  documents.guard('users/{uid}/pushTokens/{token}', ({ params, before, after, write }) => {
+  documents.guard('users/{uid}/pushTokens/{token}', ({ params, before, after, time, correct, write }) => {
+    // A clock that is ahead would make all others old
+    if (after?.['time'] > time) correct({ time });
     if (before || !after) return;
     const others = devicesOf(documents, params['uid']!).flatMap(({ id }) => (id === params['token'] ? [] : [id]));
     write(...forgetting(documents, params['uid']!, others.slice(mostDevices - 1)));
@@ -118,13 +120,14 @@ export function createPush(business: Parts) {
       });
     },
 
-    /** Whether at least one push service accepted it. Throws when another try makes sense. */
+    /** Whether at least one push service accepted it for a device in use. Throws when another try makes sense. */
     async send(message: Push, name?: string): Promise<boolean> {
       const devices = devicesOf(documents, message.to)
         .slice(0, mostDevices)
         .filter(({ id }) => !isOpenApp(id));
+      const inUse = new Set(devicesInUse(documents, message.to).map(({ id }) => id));
       const answers = await Promise.allSettled(devices.map((device) => toDevice(device, message, name)));
-      if (answers.some((answer) => answer.status === 'fulfilled' && answer.value)) return true;
+      if (answers.some((answer, place) => answer.status === 'fulfilled' && answer.value && inUse.has(devices[place]!['id']))) return true;
       const failed = answers.find((answer) => answer.status === 'rejected');
       if (!failed) return false;
       if (!message.otherwise || !canMail(settings, documents.read(emailPath))) throw failed.reason;

@@ -10,7 +10,7 @@ import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
 import { emailLayout } from '../messages/email-layout.ts';
-import { showsPush } from '../messages/member-message.ts';
+import { allowsPush } from '../messages/member-message.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { inBatches } from '../in-batches.ts';
 import { findAudiences } from './audiences.ts';
@@ -138,7 +138,7 @@ export function addNotifications(business: Business) {
         for (const channel of ['push', 'email', 'sms'] as const) {
           if (!notification[channel]) continue;
           for (const uid of (await addressesOf(people, channel)).values()) {
-            if (channel !== 'push' || showsPush(business, uid)) reached.add(uid);
+            if (channel !== 'push' || allowsPush(business, uid)) reached.add(uid);
           }
         }
         return { people: people.length, reached: reached.size };

@@ -62,10 +62,13 @@ export async function createChannels(business: Business) {
 
   /** Null where it can't reach the member. */
   const ways: Record<Channel, (reminder: ReminderRecord, now: Date) => Effect | null> = {
-    push(reminder) {
+    push(reminder, now) {
       // Staff chose the way of each step of an automation.
       const isPushAlone = !!reminder.automation || reminder.email;
-      return { messages: [(isPushAlone ? null : byPushOrMail(reminder)) ?? inApp(reminder)] };
+      const message = (isPushAlone ? null : byPushOrMail(reminder)) ?? inApp(reminder);
+      // The device may be gone
+      const next = reminder.adaptive && reminder.adaptivePriorities.includes('email') ? ways.email(reminder, now)?.messages?.[0] : null;
+      return { messages: [next ? ({ ...message, otherwise: next } as Message) : message] };
     },
 
     email(reminder) {
@@ -123,8 +126,9 @@ export async function createChannels(business: Business) {
     sms: () => canText(documents.read(twilioPath)),
   };
 
-  const reaches = (reminder: ReminderRecord, { kind }: Message) =>
-    kind === 'push' ? showsPush(business, reminder.uid) : kind !== 'webhook' && waysOut[kind]!(reminder);
+  const reaches = (reminder: ReminderRecord, message: Message): boolean =>
+    (message.kind !== 'webhook' && waysOut[message.kind]!(reminder)) ||
+    (message.kind === 'push' && !!message.otherwise && reaches(reminder, message.otherwise));
 
   /**
    * The effects of a reminder now. An adaptive one uses only the first channel that reaches the member. What doesn't go to their devices

@@ -17,7 +17,7 @@ import { type Picked, scheduleOf } from '#domain/schedule';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
 import { type Person, TestClock, put, testBusiness } from '../../tests/business.ts';
-import { mailServer, playMessageServices, weather } from '../../tests/outside-services.ts';
+import { mailServer, playMessageServices, playPushServices, weather } from '../../tests/outside-services.ts';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import type { Business } from '../business.ts';
 
@@ -342,14 +342,20 @@ test('who allows no notifications gets reminders by e-mail and in the open app, 
   assert.deepEqual(await remind('Stretch'), both('Stretch'));
   assert.deepEqual(await remind('Mail', { push: false, email: true }), both('Mail'));
   assert.deepEqual(await remind('Both', { email: true }), both('Both'));
-  assert.deepEqual(await remind('Step', step), { mails: [], shown: ['Step'], reachedNobody: false });
+  assert.deepEqual(await remind('Step', step), { mails: [], shown: ['Step'], reachedNobody: true });
   assert.deepEqual(await remind('Letter', { ...step, push: false, email: true }), both('Letter'));
   // The mail server knows no templates: the step's own words go out
   assert.deepEqual(await remind('Template', { ...step, push: false, email: true, templateId: 'd-1' }), both('Template'));
   const tried = { ...step, push: false, adaptive: true, adaptivePriorities: ['push', 'email'] } as const;
   assert.deepEqual(await remind('Tried', { ...tried, adaptivePriorities: [...tried.adaptivePriorities] }), both('Tried'));
-  assert.deepEqual(await remind('Text', { ...step, push: false, sms: true }), { mails: [], shown: ['Text'], reachedNobody: false });
+  assert.deepEqual(await remind('Text', { ...step, push: false, sms: true }), { mails: [], shown: ['Text'], reachedNobody: true });
 
   await own.doc(token).delete();
+  const services = playPushServices();
+  services.answers.set('phone', 410);
+  await documents.write([put(`users/${anna.uid}/pushTokens/${services.device('phone')}`, {})]);
+  const gone = { ...step, adaptive: true, adaptivePriorities: ['push' as const, 'email' as const] };
+  assert.deepEqual(await remind('Gone', gone), { mails: ['Gone'], shown: [], reachedNobody: false });
+  assert.deepEqual(services.asked, ['phone']);
   assert.deepEqual(await remind('Nobody', { ...step, push: false, sms: true }), { mails: [], shown: [], reachedNobody: true });
 });
