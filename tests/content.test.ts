@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { newCodeBlock } from '#domain/code-blocks';
-import { newContentContainer, newContentPage, newDynamicOrder, type ContentPageRecord } from '#domain/content';
+import { newContentContainer, newContentPage, newDynamicOrder, newDynamicWhere, type ContentPageRecord } from '#domain/content';
 import { newCtaElement } from '#domain/cta-element';
 import { journey } from './browser.ts';
 import type { OpenBusiness, Person } from './person.ts';
@@ -63,6 +63,40 @@ journey("a member turns the pages of their own orders, and another member's stay
   await ben.see('Book a class');
   await ben.expectProblem(/DocumentError/);
   assert.equal(await headings(ben).count(), 0);
+});
+
+journey('what was found for one week is never shown for the next, however slow the line is', async ({ business, person }) => {
+  const anna = await person('member');
+  const uid = uidOf(business, 'member1@example.com');
+  const plan = (week: string) => ({ name: `Plan of week ${week}`, week });
+  await write(business, { [`users/${uid}/orders/a`]: plan('1'), [`users/${uid}/orders/b`]: plan('2') });
+  const byWeek = { ...newDynamicWhere(), staticProperty: 'week', operator: '==', queryValue: 'week' } as const;
+  const reads = { dynamicPath: 'users/${uid}/orders', dynamicHeading: '{{name}}', ctaDisplayType: 'list' } as const;
+  await publish(
+    business,
+    { ctaDisplayType: 'button', ctas: [newCtaElement({ cta: 'Next week', queryParams: [{ key: 'week', type: 'text', value: '2' }] })] },
+    { ...reads, dynamicWheres: [byWeek] },
+    { ...reads, dynamicHeading: 'All: {{name}}' },
+  );
+  let isSlow = false;
+  const held: (() => void)[] = [];
+  await anna.page.routeWebSocket(/documents$/, (app) => {
+    const server = app.connectToServer();
+    server.onMessage((message) => (isSlow ? void held.push(() => app.send(message)) : app.send(message)));
+  });
+  await anna.page.reload();
+  await anna.open(`${at}&week=1`);
+  await anna.see('Plan of week 1');
+  await anna.see('All: Plan of week 2');
+
+  isSlow = true;
+  await anna.tap('Next week');
+  await anna.isAt(`${at}&week=2`);
+  await anna.seeNoMore(/^Plan of week 1/);
+  await anna.see('All: Plan of week 1');
+  isSlow = false;
+  for (const send of held) send();
+  await anna.see('Plan of week 2');
 });
 
 journey('a press completes the page, takes the member into a group, leads on and says so', async ({ business, person }) => {

@@ -20,6 +20,7 @@ import { AuthService } from '../core/auth.service';
 import { TimerService } from '../core/timer.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { windowWidth } from '../core/window-width';
+import { EmptyComponent } from '../kit/empty.component';
 import { openInBrowser } from '../platform/phone/browser';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { CarouselComponent } from './carousel.component';
@@ -33,13 +34,14 @@ import { Templates } from './templates.service';
 
 /**
  * What people can press in a section of a page, in the display that staff chose. It reads by itself what a section finds in
- * the database; when that fails, the section stays empty and the page around it stands.
+ * the database; when that fails, the section is empty or says so, and the page around it stands.
  */
 @Component({
   selector: 'app-content-cta',
   imports: [
     CarouselComponent,
     CtaTileComponent,
+    EmptyComponent,
     IonBadge,
     IonButton,
     IonCard,

@@ -9,6 +9,14 @@ import { queryOf } from '../platform/documents/query-of';
 import { DATABASE } from '../platform/hosts';
 import { Templates } from './templates.service';
 
+export interface Found {
+  records: Data[];
+  /** The record that they follow; null on the first page. */
+  after: Data | null;
+  /** Whether there may be more pages. */
+  pages: boolean;
+}
+
 /** Reads what sections ask of the database, and makes elements of it. */
 @Injectable({ providedIn: 'root' })
 export class DynamicCtaHelpersService {
@@ -20,10 +28,14 @@ export class DynamicCtaHelpersService {
   readonly export: Data[] = [];
 
   /** The first page of what a section finds, or the one that follows a record. */
-  async defineDynamicCtas(section: ContentPageRecord, asking: Asking, after: Data | null = null): Promise<DynamicPage> {
+  async find(section: ContentPageRecord, asking: Asking, after: Data | null = null): Promise<Found> {
     const read = dynamicRead(section, asking);
-    const records = await this.read(read, after);
-    return dynamicPage(section, records, { later: !!after, pages: read?.kind === 'query' }, asking, this.templates.render);
+    return { records: await this.read(read, after), after, pages: read?.kind === 'query' };
+  }
+
+  /** The elements for what was found. */
+  defineDynamicCtas(section: ContentPageRecord, asking: Asking, { records, after, pages }: Found): DynamicPage {
+    return dynamicPage(section, records, { later: !!after, pages }, asking, this.templates.render);
   }
 
   /** The first records that a section finds. */
