@@ -208,6 +208,19 @@ test('what a request says is checked', async () => {
   assert.deepEqual(await cardsOf(business, ben), []);
 });
 
+test('a member begins to pay sixty times an hour at most, as a script would try stolen cards', async () => {
+  await using business = await testBusiness();
+  const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const begin = async (person: Person) => (await business.call('stripe/intents/create', { uid: person.uid, amount: 100 }, person)).status;
+  const statuses = await Promise.all(Array.from({ length: 70 }, () => begin(anna)));
+  assert.equal(statuses.filter((status) => status === 200).length, 60);
+  assert.equal(statuses.filter((status) => status === 429).length, 10);
+  assert.equal(await begin(ben), 200);
+  for (const status of await Promise.all(Array.from({ length: 70 }, () => begin(sam)))) assert.equal(status, 200);
+  business.clock.move({ minutes: 61 });
+  assert.equal(await begin(await business.signIn(anna)), 200);
+});
+
 test('a business in public takes no pretend payments, unless a setting asks for them', async () => {
   const keyOf = (business: TestBusiness) => business.documents.read(publishable)?.['publishableKey'];
   const cases: [Parameters<typeof testBusiness>[0], boolean][] = [

@@ -1,11 +1,13 @@
 import { brandName, isTestKey, testKey } from '#domain/test-cards';
 import type { Data } from '#domain/documents';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
+import { isStaff } from '#domain/roles';
 import { toldName } from '#domain/user-records';
 import { isTestPayment } from '#domain/payments';
 import { CallError } from '../business.ts';
 import type { Business, Call, CloudFunction } from '../business.ts';
 import { currencyOf } from '../locations/location-of.ts';
+import { Limits, tooMany } from '../rate-limit.ts';
 import { singleFlight } from '../single-flight.ts';
 import { apiKey } from '../api-key.ts';
 import { watchArrears } from './arrears.ts';
@@ -33,6 +35,9 @@ import { stripeProvider } from './stripe.ts';
 import { planFunctions } from './subscriptions.ts';
 import { watchPayments } from './payment-ledger.ts';
 import { enableWebhooks, webhookFunctions } from './webhooks.ts';
+
+/** How often a member can begin to pay. A script would try stolen cards, or ask the card service until it answers nobody here. */
+const beginnings = { most: 60, minutes: 60 };
 
 /** Card payments: the cloud functions that the app calls, answered by the provider that the business uses. */
 export async function addCardPayments(business: Business): Promise<void> {
@@ -131,12 +136,14 @@ export async function addCardPayments(business: Business): Promise<void> {
   const arrears = watchArrears(business, cards);
   await followMemberships(business, cards, arrears);
 
+  const tries = new Limits(business.clock);
   const calls: CloudFunction[] = [
     {
       path: 'stripe/intents/create',
       who: 'member',
       async run({ caller, body: { uid, amount, location } }) {
         checkAmount(amount, 0);
+        if (!isStaff(caller!.roles) && !tries.take(caller!.uid, beginnings)) throw tooMany();
         const customer = await ensureCustomer(uid);
         if (!amount) return provider().createSetup(customer);
         // at the place that sells, wherever the payer is at home
