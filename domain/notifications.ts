@@ -73,6 +73,13 @@ export function deliveryText({ all, reached = 0, failed = 0, late = 0 }: Deliver
   return parts.filter(Boolean).join(', ');
 }
 
+/** Before staff delete one: whom it hasn't reached yet never gets it. */
+export function questionToDelete({ all = 0, reached = 0, failed = 0 }: Partial<Delivery> = {}): string {
+  const left = all - reached - failed;
+  const whom = `${peopleText(left)} ${left === 1 ? 'hasn’t' : 'haven’t'} got it yet, and won’t get it any more.`;
+  return left > 0 ? `Delete notification? ${whom}` : 'Delete notification?';
+}
+
 /** How many people are in an audience, and how many of them can be reached on the way that was chosen. */
 export interface Reach {
   people: number;

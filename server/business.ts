@@ -194,6 +194,11 @@ export interface Outbox {
    * what becomes of them. An hour after `time` they wait until staff `decide`.
    */
   sendInTurn(message: Message, mailing?: { report: string; time: Date }): Promise<void>;
+  /**
+   * Asked before a message to many leaves, and while it waits: why it doesn't go out any more. The message itself is known only before it
+   * leaves.
+   */
+  unless(reason: (report: string, message?: Message) => string | null): void;
   /** Sends what is too late, or deletes it. */
   decide(report: string, isSent: boolean): Promise<void>;
   /**

@@ -8,7 +8,7 @@ import { Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { features } from '#domain/collections';
 import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
-import { newsPath, peopleText, timed } from '#domain/notifications';
+import { type Delivery, deliveriesPath, newsPath, peopleText, questionToDelete, timed } from '#domain/notifications';
 import { textProblem } from '#domain/integrations';
 import { linkTo } from '#domain/outside';
 import { decode, textOf } from '#domain/encoding';
@@ -16,6 +16,7 @@ import { capitalise } from '#domain/users';
 import { pagePath, pageQuery } from '../core/address';
 import { plannable } from '../core/clock';
 import { GroupsService } from '../core/groups.service';
+import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -28,6 +29,7 @@ import { type FieldRow, rulesOf } from '../kit/field-rows';
 import { FieldRowsComponent } from '../kit/field-rows.component';
 import { locationChoices, recordChoices } from '../kit/record-choices';
 import { StaffPageComponent } from '../kit/staff-page.component';
+import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { DeliveryComponent } from './delivery.component';
 import { helpOn } from './help';
@@ -76,7 +78,7 @@ const isFor =
       @if (!isNew && draft.state() === 'ready') {
         <app-editor-actions
           ngProjectAs="[actions]"
-          asksToDelete="Delete notification?"
+          [asksToDelete]="question()"
           [draft]="draft"
           [form]="form"
           [listRoute]="list"
@@ -125,6 +127,7 @@ const isFor =
 })
 export class NotificationCrud {
   private readonly cloud = inject(PaymentService);
+  private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly groups = inject(GroupsService);
   private readonly locations = inject(LocationService);
@@ -147,6 +150,9 @@ export class NotificationCrud {
     fresh: newNotification,
     changeType: 'notification',
   });
+
+  private readonly delivery = live(() => (this.draft.id() ? this.database.doc<Delivery>(`${deliveriesPath}/${this.draft.id()}`) : null));
+  protected readonly question = computed(() => questionToDelete(this.delivery() ?? {}));
 
   /** What was entered for a location or a segment stays while another audience is chosen. */
   private entered: Partial<Pick<NotificationRecord, 'topic' | 'groupId'>> = {};

@@ -87,6 +87,56 @@ test('with a mail server that is wrong on Monday, down on Tuesday and right on W
   assert.equal(server.mails.length, 3 + 3 + 2, 'each is there once');
 });
 
+test('news that staff delete, and who unsubscribes, stops what still waits, and nothing of it stays on the dashboard', async (context) => {
+  for (const print of ['log', 'error'] as const) context.mock.method(console, print, () => {});
+  const dataDir = await mkdtemp(join(tmpdir(), 'failing-mails-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  await using server = await mailServer();
+  const settings = { dataDir, smtpUrl: withPassword(server) };
+  const clock = new TestClock('2030-01-07T10:00:00Z');
+  const news = (id: string) => `${newsPath}/${id}`;
+  const lateIn = ({ documents }: Business) =>
+    documents.query({ collection: deliveriesPath, where: [{ field: 'late', op: '>', value: 0 }], order: [] }).map(({ id }) => id);
+  {
+    await using business = await testBusiness(settings, clock);
+    const { db, documents } = business;
+    const anna = await business.member();
+    db.exec('UPDATE accounts SET email_verified = 1');
+    await writeToAnna(business, anna.uid, 'First');
+    const link = /List-Unsubscribe: ?<(.+?)>/.exec(
+      server.mails.find((mail) => mail.includes(`To: ${anna.email}`) && /List-Un/.test(mail))!.replaceAll(/=?\n\s?/g, ''),
+    )![1]!;
+    server.mails.length = 0;
+
+    await server.turn('down');
+    for (const day of ['Wrong', 'Right']) await writeToAnna(business, anna.uid, day);
+    await documents.write([{ type: 'delete', path: news('Wrong') }]);
+    await fetch(link, { method: 'POST' });
+    await server.turn('right');
+    clock.move({ minutes: 20 });
+    await allDone(business);
+    assert.deepEqual(subjects(server).sort(), ['New password', 'New password', 'News of Right', 'Reminder of Right', 'Reminder of Wrong']);
+    assert.deepEqual(deliveryOf(business, 'Wrong'), { all: 2, reached: 0, failed: 2, late: 0 });
+    assert.deepEqual(deliveryOf(business, 'Right'), { all: 2, reached: 1, failed: 1, late: 0 });
+
+    await server.turn('down');
+    for (const day of ['Late', 'Older']) await writeToAnna(business, anna.uid, day);
+    clock.move({ hours: 2 });
+    await allDone(business);
+    assert.deepEqual(lateIn(business), ['Late', 'Older']);
+    await documents.write([{ type: 'delete', path: news('Late') }]);
+    await allDone(business);
+    assert.deepEqual(lateIn(business), ['Older']);
+    // As earlier versions have left it
+    db.exec(
+      `DELETE FROM documents WHERE collection = '${newsPath}' AND id = 'Older'; DELETE FROM seeded WHERE name LIKE 'notifications:late%'`,
+    );
+  }
+  await using business = await testBusiness(settings, clock);
+  await allDone(business);
+  assert.deepEqual(lateIn(business), []);
+});
+
 test('who is the first whose mail is refused learns it at once, however long the mail server thinks about it', async (context) => {
   context.mock.method(console, 'error', () => {});
   const dataDir = await mkdtemp(join(tmpdir(), 'failing-mails-test-'));

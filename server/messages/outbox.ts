@@ -164,10 +164,19 @@ export function createOutbox(business: Parts): Outbox {
     if (waits === 'staff') reports.count(report, 'late');
   }
 
+  let whyNot: Parameters<Outbox['unless']>[0] = () => null;
+
   const isTooOld = ({ time }: Entry) => clock.now().getTime() - time.getTime() > day;
 
   /** What failed for a day is given up. What goes to many waits for staff long before. */
-  function ending(entry: Entry, isRepeated = false): (() => void) | null {
+  function ending(entry: Entry & Partial<Waiting>, isRepeated = false): (() => void) | null {
+    const reason = entry.report && whyNot(entry.report, entry.message);
+    if (reason) {
+      return () => {
+        remove.run(entry.id);
+        reports.count(entry.report, 'failed', reason);
+      };
+    }
     if (entry.report && !isRepeated && isLate(entry.time, clock.now())) return () => wait(entry, 'staff', entry.error);
     return entry.error !== null && isTooOld(entry) ? () => giveUp(entry, entry.error) : null;
   }
@@ -361,6 +370,8 @@ export function createOutbox(business: Parts): Outbox {
     },
     send,
     sendInTurn: sendAs('message in turn'),
+
+    unless: (reason) => void (whyNot = reason),
 
     async decide(report, isSent) {
       const now = clock.now();

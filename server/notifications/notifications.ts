@@ -6,6 +6,7 @@ import { type Delivery, type NotificationRecord, type Reach, addressed, isLate, 
 import { deliveriesPath, newNotification, newsPath } from '#domain/notifications';
 import { cleanEmail } from '../accounts/accounts.ts';
 import { type Business, CallError, type Message } from '../business.ts';
+import { changeDataOnce } from '../data-change.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
@@ -25,12 +26,35 @@ const atOnce = new Date(0);
 type Channel = 'push' | 'email' | 'sms';
 
 /** Sends each notification once, even if its record is edited or deleted and restored. */
-export function addNotifications(business: Business) {
+export async function addNotifications(business: Business) {
   const { documents, functions, jobs, outbox } = business;
   const audiences = findAudiences(business);
   const unsubscribing = addUnsubscribing(business);
   const memoryOf = (id: string) => `${deliveriesPath}/${id}`;
   const hasGone = (id: string) => documents.read(memoryOf(id)) !== null;
+  const isThere = (id: string) => documents.read(`${newsPath}/${id}`) !== null;
+
+  outbox.unless((report, message) => {
+    if (!isThere(report.slice(deliveriesPath.length + 1))) return 'Staff have deleted it.';
+    return message?.kind === 'email' && unsubscribing.refuses(cleanEmail(message.to)) ? 'They want no more news by e-mail.' : null;
+  });
+
+  /** Nobody is asked about what is late of it any more. */
+  async function settle(id: string) {
+    if (isThere(id) || !hasGone(id)) return;
+    await outbox.decide(memoryOf(id), false);
+    await documents.write([{ type: 'merge', path: memoryOf(id), data: { late: 0 } }]);
+  }
+  documents.react(
+    'deleted notifications',
+    pattern,
+    ({ params }) => settle(params['id']!),
+    ({ after }) => !after,
+  );
+  await changeDataOnce(business, 'notifications:late ones that were deleted', async () => {
+    const late = documents.query({ collection: deliveriesPath, where: [{ field: 'late', op: '>', value: 0 }], order: [] });
+    for (const { id } of late) await settle(id);
+  });
 
   documents.guard(pattern, ({ params, after, correct }) => {
     if (!after) return;
