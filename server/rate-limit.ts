@@ -1,4 +1,4 @@
-import { CallError, type Clock } from './business.ts';
+import { type Business, CallError, type Clock } from './business.ts';
 
 /** How often something may be tried within a time. */
 export interface Limit {
@@ -49,6 +49,15 @@ export class Limits {
   giveBack(key: string) {
     this.tries.get(key.slice(0, longestKey))?.pop();
   }
+}
+
+const ofBusiness = new WeakMap<Business['documents'], Limits>();
+
+/** For what is counted at several places together. */
+export function sharedLimits({ clock, documents }: Pick<Business, 'clock' | 'documents'>): Limits {
+  const limits = ofBusiness.get(documents) ?? new Limits(clock);
+  ofBusiness.set(documents, limits);
+  return limits;
 }
 
 /** Who holds one of the long addresses holds as many as there are in its first half. */

@@ -1,6 +1,7 @@
 import type { NotificationRecord } from '#domain/notifications';
 import type { Business, Message } from '../business.ts';
 import { devicesInUse, devicesOf } from './devices.ts';
+import { sharedLimits } from '../rate-limit.ts';
 import { wordingOf } from './wording.ts';
 
 type Parts = Pick<Business, 'documents' | 'accounts' | 'settings' | 'url'>;
@@ -29,3 +30,10 @@ export function pushOrMail(
   const letter = address ? ({ ...email, to: address } as Message) : null;
   return showsPush(business, uid) ? ({ ...push, to: uid, ...(letter && { otherwise: letter }) } as Message) : letter;
 }
+
+/**
+ * Whether one more mail may go to this address today of those that its member causes alone. People choose their address themselves, and a
+ * script could fill the mailbox of a stranger, or use up what the mail service sends.
+ */
+export const mayCauseMail = (business: Pick<Business, 'clock' | 'documents'>, address: string): boolean =>
+  sharedLimits(business).take(`mails caused for ${address}`, { most: 50, minutes: 24 * 60 });

@@ -10,7 +10,7 @@ import type { Business, Message } from '../business.ts';
 import { canMail } from '../messages/email.ts';
 import { canText } from '../messages/sms.ts';
 import { phoneOf } from '../messages/phone-of.ts';
-import { allowsPush, pushOrMail, showsPush } from '../messages/member-message.ts';
+import { allowsPush, mayCauseMail, pushOrMail, showsPush } from '../messages/member-message.ts';
 import { joining } from '../segments/joining.ts';
 import { limitTexts } from './text-limits.ts';
 
@@ -42,9 +42,11 @@ export async function createChannels(business: Business) {
   }
 
   /** Members choose their address themselves too, so what they wrote goes only where it is confirmed to be theirs. */
-  function addressOf({ uid, ownWords }: ReminderRecord): string | null | undefined {
+  function addressOf(reminder: ReminderRecord): string | null | undefined {
+    const { uid, ownWords } = reminder;
     const account = accounts.byId(uid);
-    return ownWords ? (account?.emailVerified ? account.email : null) : (account?.email ?? personOf(uid).email);
+    const address = ownWords ? (account?.emailVerified ? account.email : null) : (account?.email ?? personOf(uid).email);
+    return address && (isFromStaff(reminder) || mayCauseMail(business, address)) ? address : null;
   }
 
   const inApp = ({ uid, title, message, route }: ReminderRecord): Message => ({

@@ -359,3 +359,23 @@ test('who allows no notifications gets reminders by e-mail and in the open app, 
   assert.deepEqual(services.asked, ['phone']);
   assert.deepEqual(await remind('Nobody', { ...step, push: false, sms: true }), { mails: [], shown: [], reachedNobody: true });
 });
+
+test('what members cause alone is mailed fifty times a day, and what staff send always', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const anna = await business.member();
+  const mails = async (times: number, own: Partial<ReminderRecord>) => {
+    const before = sent(business).length;
+    const step = newReminder({ title: 'Thanks', push: false, email: true, ...single(clock.now().toISOString()), ...own });
+    await documents.write(Array.from({ length: times }, () => put(`${remindersPath(anna.uid)}/${newId()}`, step)));
+    await runDueJobs(business);
+    return sent(business)
+      .slice(before)
+      .filter(({ kind }) => kind === 'email').length;
+  };
+  const thanks = { automation: 'thanks', automationTrigger: 'form', addedBy: 'automation' } as const;
+  assert.equal(await mails(60, thanks), 50);
+  assert.equal(await mails(2, { ...thanks, automationTrigger: 'manual' }), 2);
+  clock.move({ days: 1 });
+  assert.equal(await mails(1, thanks), 1);
+});

@@ -3,7 +3,7 @@ import { hasOtherAnswers } from '#domain/forms/received';
 import { type StatusStep, type Stepped, stepLists } from '#domain/status-steps';
 import { nameOf } from '#domain/user-records';
 import type { Business, Change } from '../business.ts';
-import { messageTo } from '../messages/member-message.ts';
+import { mayCauseMail, messageTo } from '../messages/member-message.ts';
 import { handOnNews } from './handed-on.ts';
 import { followRenamedSteps } from './renamed-steps.ts';
 import { isFollowed, tellStaff } from './tell-staff.ts';
@@ -60,10 +60,11 @@ export async function addStatuses(business: Business) {
     const stepOf = ({ status }: Data): StatusStep | undefined =>
       documents.read(stepLists[kind].settings)?.[stepLists[kind].field]?.find(({ name }: StatusStep) => name === status);
 
-    const tellStep = async ({ after }: Change) => {
+    const tellStep = async ({ before, after }: Change) => {
       const uid = after?.['uid'] ?? after?.['subscription']?.uid;
       const step = uid && stepOf(after!);
       if (!step?.notify || !step.notificationMessage) return;
+      if (!before && !mayCauseMail(business, business.accounts.byId(uid)?.email ?? uid)) return;
       const message = messageTo(business, uid, step.notificationMessage, memberRoute(after!['id']));
       if (message) await outbox.send(message);
     };

@@ -3,7 +3,7 @@ import { isStaff } from '#domain/roles';
 import type { Business, Message } from '../business.ts';
 import { pushOrMail } from '../messages/member-message.ts';
 import { hasPaid } from '../payments/has-paid.ts';
-import { type Limit, Limits } from '../rate-limit.ts';
+import { type Limit, sharedLimits } from '../rate-limit.ts';
 
 type News = Omit<Extract<Message, { kind: 'push' }>, 'kind' | 'to' | 'otherwise'>;
 
@@ -26,15 +26,14 @@ export const listenersAt = ({ documents, accounts }: Pick<Business, 'documents' 
 /** Mails about what one member does, and about all who have never paid here: free accounts could fill the mailboxes of staff. */
 const mostMails = { member: { most: 30, minutes: 60 }, newcomers: { most: 100, minutes: 60 } } satisfies Record<string, Limit>;
 const lastMail = 'So much is coming in that there are no more e-mails about it for an hour. You find all of it in the app.';
-const mailed = new WeakMap<Business['documents'], Limits>();
 
-function mailsLeft({ clock, documents }: Business, uid: string): 'some' | 'last' | 'none' {
-  const limits = mailed.get(documents) ?? new Limits(clock);
-  mailed.set(documents, limits);
-  const isNew = () => !hasPaid(documents, uid);
-  const full = !limits.take(uid, mostMails.member) ? uid : isNew() && !limits.take('newcomers', mostMails.newcomers) ? 'newcomers' : null;
+function mailsLeft(business: Business, uid: string): 'some' | 'last' | 'none' {
+  const limits = sharedLimits(business);
+  const isFull = (who: string, most: Limit) => !limits.take(`mails to staff about ${who}`, most);
+  const isNew = () => !hasPaid(business.documents, uid);
+  const full = isFull(uid, mostMails.member) ? uid : isNew() && isFull('newcomers', mostMails.newcomers) ? 'newcomers' : null;
   if (!full) return 'some';
-  return limits.take(`last of ${full}`, { most: 1, minutes: 60 }) ? 'last' : 'none';
+  return isFull(`${full}, the last`, { most: 1, minutes: 60 }) ? 'none' : 'last';
 }
 
 interface Telling {
