@@ -271,6 +271,53 @@ journey('a voice message is heard, and the microphone is free again', async ({ b
   assert.match((await fetch(audio)).headers.get('content-type')!, /^(audio|video)\/(mp4|webm)/);
 });
 
+journey('the microphone listens once, and only while its page is there', async ({ business, person }) => {
+  await furnish(business);
+  await business.business.documents.write([{ type: 'update', path: 'interactorConfigs/chat', changes: [['showMic', true]] }]);
+  const anna = await person('member', { at: '#/interactor/r1?interactor-config=chat' });
+  await anna.field('Message');
+  const allowed = await anna.page.evaluateHandle(() => {
+    const sound = new AudioContext();
+    const tone = sound.createOscillator();
+    tone.start();
+    const all: { stream: MediaStream; allow: () => void }[] = [];
+    navigator.mediaDevices.getUserMedia = () =>
+      new Promise((resolve) => {
+        const heard = sound.createMediaStreamDestination();
+        tone.connect(heard);
+        all.push({ stream: heard.stream, allow: () => resolve(heard.stream) });
+      });
+    return all;
+  });
+  const listening = () => allowed.evaluate((all) => all.map(({ stream }) => stream.getTracks()[0]!.readyState === 'live'));
+  const allow = () => allowed.evaluate((all) => all.forEach((one) => one.allow()));
+
+  await anna.tap('Record a message');
+  await anna.tap('Record a message');
+  await allow();
+  await anna.see('Recording ...');
+  assert.deepEqual(await listening(), [true]);
+  await pause(500);
+  await anna.tap('My chats');
+  await anna.isAt('#/interaction-index');
+  await pause(1000);
+  assert.deepEqual(await listening(), [false]);
+  assert.equal(await anna.page.locator('ion-modal').count(), 0);
+
+  // What she has said until then is still there
+  await anna.page.goBack();
+  await anna.page.locator('ion-modal app-player').waitFor();
+  await anna.page.locator('ion-modal').getByRole('button', { name: 'Remove audio' }).click();
+
+  // She allows it only once she has gone on
+  await anna.tap('Record a message');
+  await anna.open('#/profile');
+  await anna.isAt('#/profile');
+  await allow();
+  await pause(1000);
+  assert.deepEqual(await listening(), [false, false]);
+});
+
 journey(
   'what is sent without a connection goes out once there is one, even if the app was closed meanwhile',
   async ({ business, person }) => {

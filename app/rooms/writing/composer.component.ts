@@ -1,6 +1,7 @@
 import { Component, computed, effect, inject, input, output, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { onScreen } from '../../core/live';
 import { MessageFieldComponent } from '../../kit/chat/message-field.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import type { RoomState } from '../room-state';
@@ -40,12 +41,13 @@ export class ComposerComponent {
   readonly state = input.required<RoomState>();
   readonly send = output();
 
+  private readonly shown = onScreen();
   private readonly hasMedia = computed(() => this.draft().attached().length > 0);
 
   constructor() {
     effect(() => {
-      // What comes back unsent is shown again, too
-      if (this.hasMedia()) void untracked(() => this.showMedia());
+      // What comes back unsent is shown again, too, and what was recorded until somebody left the page once they are back
+      if (this.shown() && this.hasMedia()) void untracked(() => this.showMedia());
     });
   }
 

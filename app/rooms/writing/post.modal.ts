@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, DestroyRef, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -80,7 +80,7 @@ import type { RoomDraft } from './room-draft';
       <ion-footer>
         <ion-toolbar>
           <div class="foot">
-            <ion-button expand="block" [disabled]="its.uploading()" (click)="overlays.closeModal(undefined, 'post')">
+            <ion-button expand="block" [disabled]="its.uploading() || its.isRecording()" (click)="overlays.closeModal(undefined, 'post')">
               <ion-icon slot="start" name="send" aria-hidden="true" />Post
             </ion-button>
           </div>
@@ -102,4 +102,8 @@ export class PostModal {
   protected readonly overlays = inject(Overlays);
   readonly draft = input.required<RoomDraft>();
   readonly state = input.required<RoomState>();
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => void this.draft().stopRecording());
+  }
 }

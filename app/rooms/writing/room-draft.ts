@@ -1,8 +1,9 @@
-import { DestroyRef, computed, effect, inject, signal } from '@angular/core';
+import { DestroyRef, computed, effect, inject, signal, untracked } from '@angular/core';
 import type { InteractionRecord, InteractorConfigRecord } from '#domain/rooms';
 import { toldName } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import { keepTyped } from '../../core/keep-typed';
+import { onScreen } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { SendingService } from '../../kit/chat/sending.service';
 import { MemberMediaService, namedNow } from '../../kit/media/member-media.service';
@@ -30,6 +31,8 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
   const text = signal('');
   const media = signal<Partial<Record<MediaKind, Attached>>>({});
   const recording = signal<Recording | null>(null);
+  /** The press that the microphone listens for. It takes a moment, or as long as somebody thinks about allowing it. */
+  let pressed: object | null = null;
   const attached = computed(() => mediaKinds.filter((kind) => media()[kind]));
   const uploading = computed(() => attached().some((kind) => !media()[kind]!.url));
   const offered = computed(() => ({
@@ -74,7 +77,14 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
       }));
     },
   );
-  inject(DestroyRef).onDestroy(() => void recording()?.stop());
+  const shown = onScreen();
+  effect(() => {
+    if (!shown()) untracked(() => void stopRecording());
+  });
+  inject(DestroyRef).onDestroy(() => {
+    pressed = null;
+    void recording()?.stop();
+  });
 
   async function attach(kind: MediaKind, file: File) {
     if (!(await library.fits(file))) return;
@@ -85,6 +95,30 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
     if (media()[kind] !== chosen) return;
     if (url) media.update((all) => ({ ...all, [kind]: { ...chosen, url } }));
     else remove(kind);
+  }
+
+  async function startRecording() {
+    if (pressed) return;
+    const press = (pressed = {});
+    try {
+      const begun = await record();
+      if (pressed === press) recording.set(begun);
+      else await begun.stop();
+    } catch (error) {
+      console.warn(error);
+      if (pressed !== press) return;
+      pressed = null;
+      await feedback.presentToast('The microphone can’t be used. Please allow it in the settings of this device.', 3000);
+    }
+  }
+
+  /** What was said until then goes along with the message. */
+  async function stopRecording() {
+    const under = recording();
+    pressed = null;
+    recording.set(null);
+    const heard = await under?.stop();
+    if (heard?.size) await attach('audio', heard);
   }
 
   return {
@@ -106,21 +140,8 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
       if (file) await attach(kind, file);
     },
 
-    async startRecording() {
-      try {
-        recording.set(await record());
-      } catch (error) {
-        console.warn(error);
-        await feedback.presentToast('The microphone can’t be used. Please allow it in the settings of this device.', 3000);
-      }
-    },
-
-    async stopRecording() {
-      const under = recording();
-      recording.set(null);
-      const heard = await under?.stop();
-      if (heard?.size) await attach('audio', heard);
-    },
+    startRecording,
+    stopRecording,
 
     /** Tells whether it has arrived. Until then it stands among the messages. */
     send(): Promise<boolean> {
