@@ -18,6 +18,8 @@ export interface StaffControl {
   queryParams: Record<string, string>;
   action?: ControlAction;
   badge?: string;
+  /** Below its name. */
+  note?: string;
   developerOnly?: boolean;
   managerOnly?: boolean;
   /** Hidden until the business has it. */

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { locationsPath } from '#domain/locations';
-import { supportPath } from '#domain/support';
+import { newLocation } from '#domain/new-location';
+import { supportPath, supportRequestsPath } from '#domain/support';
 import { refuse } from '../server/documents/guards.ts';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
 import { withDevice } from './person.ts';
 
 journey('a member asks, staff answer at once, and both see the same chat until it is done', async ({ business, person }) => {
@@ -19,10 +21,16 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await anna.tap('Send');
   await sam.tap('Anna Bell');
   await sam.see('Are you open on Monday?');
+  const ben = { uid: 'ben', firstName: 'ben', activeLocation: 'city', lastMessageContent: 'Hello?', unseenNoBadge: 1 };
+  await documents.write([put(`${locationsPath}/city`, { ...newLocation(), name: 'City' }), put(`${supportRequestsPath}/ben`, ben)]);
   await sam.open('#/controls');
   await sam.see('1 waiting');
+  await sam.see('City: 1');
   await sam.open('#/supportStaffIndex');
   await sam.page.getByLabel('1 not answered').waitFor();
+  await sam.see('City: 1');
+  await documents.write([{ type: 'delete', path: `${supportRequestsPath}/ben` }]);
+  await sam.seeNoMore('City: 1');
   // Members can store what no page of theirs writes. Staff can still answer
   const odd = { uid, customerUid: uid, staff: false, messageType: 'appointment', messageContent: null };
   await documents.write([{ type: 'set', path: `${supportPath(uid)}/odd`, data: odd }]);
@@ -52,10 +60,19 @@ journey('a member asks, staff answer at once, and both see the same chat until i
 
   await sam.tap('Done');
   await sam.see('Is this support request fully resolved?');
+  await anna.fill('Message', 'And on Sunday?');
+  await anna.tap('Send');
+  await sam.see('And on Sunday?');
+  await sam.tap('Yes');
+  await sam.isAt('#/supportStaffIndex');
+  await sam.page.getByLabel('1 not answered').waitFor();
+  await sam.tap('anna bell');
+  await sam.see('And on Sunday?');
+  await sam.tap('Done');
   await sam.tap('Yes');
   await sam.isAt('#/supportStaffIndex');
   await sam.see('None');
-  assert.equal(documents.query({ collection: supportPath(uid), where: [], order: [] }).length, 4);
+  assert.equal(documents.query({ collection: supportPath(uid), where: [], order: [] }).length, 5);
 });
 
 journey('the newest message stays in sight, and one that could not be sent is back in the field', async ({ business, person }) => {

@@ -13,6 +13,9 @@ import type { StaffControl } from '#domain/dashboard-tiles';
     <ng-template #face let-tile>
       <ion-icon [name]="tile.icon" aria-hidden="true" />
       <span [class.word]="!acronym.test(tile.name)">{{ tile.name }}</span>
+      @if (tile.note) {
+        <span class="note">{{ tile.note }}</span>
+      }
       @if (tile.badge) {
         <ion-badge color="tertiary">{{ tile.badge }}</ion-badge>
       }

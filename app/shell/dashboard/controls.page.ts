@@ -88,15 +88,17 @@ export class Controls implements ViewWillEnter {
   /** What this business has been seen to have. A tile that has shown stays for as long as the page lives. */
   private readonly present = signal<ReadonlySet<Presence>>(new Set());
   private readonly chats = openRequests();
+  private readonly waiting = computed(() => ({
+    badge: this.chats.waiting() ? `${this.chats.waiting()} waiting` : undefined,
+    note: this.chats.elsewhere().join('\n'),
+  }));
   protected readonly troubles = sendingTroubles();
   readonly returnControlsByMode = computed(() => [
     ...returnControlsByMode(this.mode(), {
       developer: this.auth.developer(),
       manager: isManager(this.auth.mygroups()),
       present: this.present(),
-    }).map((tile) =>
-      tile.route === '/supportStaffIndex' && this.chats.waiting() ? { ...tile, badge: `${this.chats.waiting()} waiting` } : tile,
-    ),
+    }).map((tile) => (tile.route === '/supportStaffIndex' ? { ...tile, ...this.waiting() } : tile)),
     ...(this.mode() === 'manager' ? ownControls(shownEntries(this.staffPages(), this.auth.viewer())) : []),
   ]);
 

@@ -54,17 +54,26 @@ const help: Help = {
       } @else {
         <app-empty
           icon="chatbubbles-outline"
+          [heading]="elsewhere().length ? 'None here' : 'None'"
           line="What members write to you appears here."
           [loading]="location() === undefined"
           [of]="requests"
         />
+      }
+      @if (elsewhere().length) {
+        <h2 class="section">Waiting elsewhere</h2>
+        <ion-list>
+          @for (place of elsewhere(); track place) {
+            <app-list-row opens icon="pin" [heading]="place" (press)="router.navigateByUrl('/location/manager')" />
+          }
+        </ion-list>
       }
     </app-staff-page>
   `,
 })
 export class ChatManager {
   private readonly database = inject(DATABASE);
-  private readonly router = inject(Router);
+  protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly date = dateText;
   protected readonly nameOf = nameOf;
@@ -72,6 +81,7 @@ export class ChatManager {
   private readonly open = openRequests();
   protected readonly location = this.open.location;
   protected readonly requests = this.open.requests;
+  protected readonly elsewhere = this.open.elsewhere;
 
   constructor() {
     let counted: string | null = null;

@@ -6,7 +6,14 @@ import { IonChip } from '@ionic/angular/ion-chip';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { type Customer, type SupportMessageRecord, staffMessage, supportPath, supportRequestsPath } from '#domain/support';
+import {
+  type Customer,
+  type SupportMessageRecord,
+  type SupportRequestRecord,
+  staffMessage,
+  supportPath,
+  supportRequestsPath,
+} from '#domain/support';
 import { type UserRecord, nameOf } from '#domain/user-records';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
@@ -35,7 +42,7 @@ import { ChatComponent } from '../chat.component';
         }
         <ion-label>{{ nameOf(customer()) }}</ion-label>
       </ion-chip>
-      <ion-button actions fill="clear" aria-label="Done" (click)="osSupportReqDone()">
+      <ion-button actions fill="clear" aria-label="Done" [disabled]="requests.loading()" (click)="osSupportReqDone()">
         <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
       </ion-button>
       <app-chat forStaff [of]="uid" (remove)="delete($event)" />
@@ -92,6 +99,11 @@ export class ChatResponder {
   /** Who comes by a message from the app brings along only whose chat it is. */
   protected readonly customer = computed<Customer>(() => ({ ...this.record(), ...this.given }));
 
+  protected readonly requests = live(
+    () => this.database.collection<SupportRequestRecord>(supportRequestsPath).where('uid', '==', this.uid),
+    [],
+  );
+
   protected readonly messageType = signal<'text' | 'image'>('text');
   protected readonly text = signal('');
   protected readonly image = signal<string | null>(null);
@@ -136,15 +148,20 @@ export class ChatResponder {
   }
 
   protected async osSupportReqDone() {
+    const seen = this.requests();
     if (!(await this.overlays.confirm('Done', 'Is this support request fully resolved?', 'Yes', 'No'))) return;
-    await this.leaveAfter(this.feedback.saved(this.close()), '/supportStaffIndex');
+    await this.leaveAfter(this.feedback.saved(this.close(seen)), '/supportStaffIndex');
   }
 
-  private async close() {
-    const requests = this.database.collection<{ id: string }>(supportRequestsPath).where('uid', '==', this.uid);
-    const batch = this.database.batch();
-    for (const { id } of await requests.get()) batch.delete(`${supportRequestsPath}/${id}`);
-    await batch.commit();
+  /** Whoever has written once more meanwhile still waits for an answer. */
+  private close(seen: readonly SupportRequestRecord[]) {
+    return this.database.transaction(async (transaction) => {
+      for (const { id, lastMessageAt } of seen) {
+        const path = `${supportRequestsPath}/${id}`;
+        const now = await transaction.get<SupportRequestRecord>(path);
+        if (now && Number(now.lastMessageAt) === Number(lastMessageAt)) transaction.delete(path);
+      }
+    });
   }
 
   protected toUser() {
