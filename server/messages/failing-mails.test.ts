@@ -101,28 +101,35 @@ test('news that staff delete, and who unsubscribes, stops what still waits, and 
     await using business = await testBusiness(settings, clock);
     const { db, documents } = business;
     const anna = await business.member();
-    db.exec('UPDATE accounts SET email_verified = 1');
-    await writeToAnna(business, anna.uid, 'First');
+    const write = async (id: string) => {
+      const about = { title: `News of ${id}`, description: 'Hello', push: false, email: true };
+      await documents.write([put(news(id), newNotification({ ...about, ...timed(null) }))]);
+      await business.outbox.send({ kind: 'email', to: anna.email, subject: `Order of ${id}`, text: 'It is ready' });
+      await allDone(business);
+    };
+    await write('First');
     const link = /List-Unsubscribe: ?<(.+?)>/.exec(
       server.mails.find((mail) => mail.includes(`To: ${anna.email}`) && /List-Un/.test(mail))!.replaceAll(/=?\n\s?/g, ''),
     )![1]!;
     server.mails.length = 0;
 
     await server.turn('down');
-    for (const day of ['Wrong', 'Right']) await writeToAnna(business, anna.uid, day);
+    for (const day of ['Wrong', 'Right']) await write(day);
     await documents.write([{ type: 'delete', path: news('Wrong') }]);
     await fetch(link, { method: 'POST' });
     await server.turn('right');
     clock.move({ minutes: 20 });
     await allDone(business);
-    assert.deepEqual(subjects(server).sort(), ['New password', 'New password', 'News of Right', 'Reminder of Right', 'Reminder of Wrong']);
+    assert.deepEqual(subjects(server).sort(), ['News of Right', 'Order of Right', 'Order of Wrong']);
     assert.deepEqual(deliveryOf(business, 'Wrong'), { all: 2, reached: 0, failed: 2, late: 0 });
     assert.deepEqual(deliveryOf(business, 'Right'), { all: 2, reached: 1, failed: 1, late: 0 });
 
     await server.turn('down');
-    for (const day of ['Late', 'Older']) await writeToAnna(business, anna.uid, day);
-    clock.move({ hours: 2 });
-    await allDone(business);
+    for (const day of ['Late', 'Older']) await write(day);
+    for (let hours = 0; hours < 3; hours++) {
+      clock.move({ hours: 1 });
+      await allDone(business);
+    }
     assert.deepEqual(lateIn(business), ['Late', 'Older']);
     await documents.write([{ type: 'delete', path: news('Late') }]);
     await allDone(business);

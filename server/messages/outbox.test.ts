@@ -235,7 +235,7 @@ test('who has only an old device or the open app gets the mail as well, and coun
     await allDone(business);
     assert.deepEqual([services.sent.sort(), server.mails.length], [sent, mails], `case ${place + 1}`);
     const report = `newsSent/n${place}`;
-    await documents.write([put(report, {})]);
+    await documents.write([put(report, {}), put(`news/n${place}`, {})]);
     await outbox.sendInTurn(said, { report, time: clock.now() });
     await allDone(business);
     const { reached, failed } = documents.read(report)!;
