@@ -22,13 +22,14 @@ const all = ({ business }: OpenBusiness, collection: string) => business.documen
 journey('staff cut a picture to size, keep it in a folder, and cut it again without losing the first', async ({ business, person }) => {
   const anna = await person('staff', { at: '#/mediaUploader' });
   await anna.see('No "image" Media');
-  await anna.tap('Add');
-  await anna.fill('Name', 'Beach');
-  await anna.fill('Folder', 'Summer');
   const dialog = anna.page.locator('media-crud');
-  await choose(anna, () => dialog.getByRole('button', { name: 'Add', exact: true }).click());
+  await choose(anna, () => anna.tap('Add'));
   await anna.tap('16:9');
   await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
+  await anna.shows('Name', 'beach.day');
+  await anna.fill('Name', 'Beach');
+  await anna.fill('Folder', 'Summer');
+  await dialog.getByRole('button', { name: 'Add', exact: true }).click();
   await anna.tap('Beach');
   const [first] = all(business, 'media');
   assert.deepEqual([first!['type'], first!['title'], first!['group']], ['image', 'Beach', 'Summer']);
@@ -79,21 +80,18 @@ journey(
       await open();
       await (await chooser).setFiles({ name, mimeType, buffer });
     };
-    await anna.tap('Add');
-    await anna.fill('Name', 'Beach');
-    const dialog = anna.page.locator('media-crud');
-    const add = () => dialog.getByRole('button', { name: 'Add', exact: true }).click();
+    const add = () => anna.tap('Add');
     await upload(add, 'beach.heic', 'image/heic', Buffer.from('of another maker'));
     await anna.see('This picture can’t be read');
     await anna.expectProblem(/^Event/);
     await anna.tap('Close');
     await anna.seeNoMore('This picture can’t be read');
 
-    await anna.tap('Add');
-    await anna.fill('Name', 'Beach');
     await upload(add, 'beach.png', 'image/png', Buffer.from(photo, 'base64'));
     await anna.tap('Custom');
     await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
+    await anna.fill('Name', 'Beach');
+    await anna.page.locator('media-crud').getByRole('button', { name: 'Add', exact: true }).click();
     await anna.see('Beach');
     const [{ url }] = all(business, 'media');
     const answer = await fetch(url);
@@ -106,9 +104,9 @@ journey(
     assert.deepEqual(size, [1200, 900]);
 
     await anna.tap('Folders');
-    await anna.tap('Add Folder');
+    await upload(() => anna.tap('Add Folder'), 'prices.pdf', 'application/pdf', Buffer.from('%PDF-1.4'));
     await anna.page.getByPlaceholder('name').fill('Papers');
-    await upload(() => anna.tap('OK'), 'prices.pdf', 'application/pdf', Buffer.from('%PDF-1.4'));
+    await anna.tap('OK');
     await anna.tap('Documents');
     await anna.tap('prices');
     await anna.tap('Preview');
@@ -123,9 +121,9 @@ journey(
 journey('a member keeps pictures, renames and deletes them', async ({ business, person }) => {
   const anna = await person('member', { at: '#/mymedia', width: 1280 });
   await anna.see('None');
-  await anna.tap('Add a picture');
+  await choose(anna, () => anna.tap('Add a picture'));
   await anna.page.getByPlaceholder('name').fill('My Mat');
-  await choose(anna, () => anna.tap('Select'));
+  await anna.tap('Add');
   await anna.see('my mat');
   const [{ id: uid }] = business.business.documents.query({
     collection: 'users',

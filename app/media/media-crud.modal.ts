@@ -103,7 +103,7 @@ export class MediaCrud {
   private isDone = false;
   private readonly changed = () => textOf(this.record()) !== textOf(this.item());
   private readonly noteTyped = keepTyped<MediaDraft & Data>(
-    computed(() => `media ${this.item().url || `add ${this.item().type}`}`),
+    computed(() => `media ${this.item().url || `add ${this.item().type} ${this.item().title}`}`),
     () => (this.changed() && !this.isDone ? { ...this.record() } : null),
     (kept) => {
       if (this.changed()) return;

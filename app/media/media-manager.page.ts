@@ -17,7 +17,7 @@ import { ImageCropperPage } from '../kit/media/image-cropper.modal';
 import { MediaUploadService } from '../kit/media/media-upload.service';
 import { MediaService } from '../kit/media/media.service';
 import { StaffPageComponent } from '../kit/staff-page.component';
-import { chooseFile, chooseFiles } from '../platform/files/device-files';
+import { chooseFile, chooseFiles, nameOfFile } from '../platform/files/device-files';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { isNative } from '../platform/phone/device';
@@ -136,34 +136,33 @@ export class MediaManager {
 
   protected async uploadMedia() {
     const type = this.mediaType();
-    const item: MediaDraft = { type, title: '', group: this.filterFolder(), fileExtension: null, url: '' };
-    const { data: described, role } = await this.overlays.openModal<MediaCrud, MediaDraft>(MediaCrud, { mode: 'add', item });
-    if (role !== 'select' || !described) return;
     if (this.native && (type === 'audio' || type === 'file')) {
       const kind = type === 'audio' ? 'Audio' : 'File';
       const message = `This operation is not supported on this device. ${kind} uploads can only be completed on your web app.`;
       return this.feedback.presentAlert('Not Allowed', null, message);
     }
     try {
-      const file = await this.fileFor(type);
-      if (file && (await this.uploads.checkFile(file))) await this.overlays.busy(() => this.library.upload(file, described));
+      const chosen = await chooseFile(type === 'file' ? '' : `${type}/*`);
+      const file = chosen && type === 'image' ? await this.cut(chosen) : chosen;
+      if (!chosen || !file || !(await this.uploads.checkFile(file))) return;
+      const item: MediaDraft = { type, title: nameOfFile(chosen), group: this.filterFolder(), fileExtension: null, url: '' };
+      const { data: described, role } = await this.overlays.openModal<MediaCrud, MediaDraft>(MediaCrud, { mode: 'add', item });
+      if (role === 'select' && described) await this.overlays.busy(() => this.library.upload(file, described));
     } catch (error) {
       await this.uploads.tellFailure(error);
     }
   }
 
-  /** On a phone pictures are scaled, elsewhere cut to size. */
-  private async fileFor(type: string): Promise<(Blob & File) | null> {
-    const chosen = await chooseFile(type === 'file' ? '' : `${type}/*`);
-    if (!chosen || type !== 'image') return chosen;
-    const { data } = await this.overlays.openModal<ImageCropperPage, File>(ImageCropperPage, { image: chosen });
+  private async cut(image: File): Promise<File | null> {
+    const { data } = await this.overlays.openModal<ImageCropperPage, File>(ImageCropperPage, { image });
     return data ?? null;
   }
 
   protected async newFolderSelectMultiple() {
+    const files = await chooseFiles();
+    if (!files.length) return;
     const folder = this.filterFolder() ?? (await this.askForFolder());
     if (folder === null) return;
-    const files = await chooseFiles();
     this.showFolders.set(false);
     this.filterFolder.set(folder || null);
     let failed = 0;

@@ -4,7 +4,7 @@ import { newId } from '#domain/documents';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
-import { chooseFile, readDataUrl } from '../../platform/files/device-files';
+import { chooseFile, nameOfFile, readDataUrl } from '../../platform/files/device-files';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { isNative } from '../../platform/phone/device';
@@ -39,18 +39,19 @@ export class MemberMediaService {
   readonly media = live(() => (this.auth.uid() ? this.collection().orderBy('time', 'desc') : null), []);
 
   async addMedia(): Promise<void> {
+    const file = await this.choosePicture();
+    if (!file) return;
     const { data, role } = await this.overlays.ask({
       header: 'Add Image',
-      inputs: [{ name: 'name', label: 'name', placeholder: 'name' }],
+      inputs: [{ name: 'name', label: 'name', placeholder: 'name', value: nameOfFile(file) }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
-        { text: 'Select', role: 'select' },
+        { text: 'Add', role: 'add' },
       ],
     });
-    if (role !== 'select') return;
+    if (role !== 'add') return;
     const typed = data?.values['name'] ?? '';
-    const file = await this.choosePicture();
-    if (file) await this.store(file, { type: 'image', name: isNative() ? typed : typed.toLowerCase() });
+    await this.store(file, { type: 'image', name: isNative() ? typed : typed.toLowerCase() });
   }
 
   /** A picture of this device that isn't too large. Null when there is none, after saying so. */

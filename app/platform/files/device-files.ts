@@ -18,9 +18,18 @@ function chosen(what: Partial<Pick<HTMLInputElement, 'accept' | 'multiple' | 'ca
   return new Promise<File[]>((done) => {
     chooser.onchange = () => done([...(chooser.files ?? [])]);
     chooser.oncancel = () => done([]);
-    chooser.click();
+    try {
+      // Safari ignores a click once a sheet has closed or anything was fetched since the tap, and nobody would ever hear of it
+      chooser.showPicker();
+    } catch (error) {
+      console.warn(error);
+      done([]);
+    }
   }).finally(() => chooser.remove());
 }
+
+/** What a file is called, without the ending that tells its type. */
+export const nameOfFile = ({ name }: File): string => name.replace(/\.[^.]*$/, '');
 
 export function readDataUrl(file: Blob): Promise<string> {
   const reader = new FileReader();
