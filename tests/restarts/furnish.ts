@@ -54,6 +54,8 @@ export async function furnish(dataDir: string, webhook: string) {
       autoConfirm: true,
       inappPayment: 'required',
       allowUserCancel: true,
+      // Who gets less than all of it back has the points at once
+      autoRefundOnUserCancelPercentage: 50,
       recurringOptions: { bookableItems },
     }),
     merge(`${webhooksPath}/orders`, { ...newWebhook(), id: 'orders', asset: 'order_received', url: webhook }),
