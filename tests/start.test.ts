@@ -50,6 +50,26 @@ journey('who signs out in one tab leaves nothing open in the others', async ({ p
   await next.isAt('#/sign');
 });
 
+journey('who lets no site keep anything signs in for one visit', async ({ business, person }) => {
+  const { email, password } = await business.member();
+  const anna = await person('guest');
+  await anna.page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('The operation is insecure.', 'SecurityError');
+    };
+    for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { get: refuse, configurable: true });
+    IDBFactory.prototype.open = refuse;
+  });
+  await anna.page.reload();
+  await anna.tap('Login');
+  await anna.fill('Email', email);
+  await anna.fill('Password', password);
+  await anna.page.keyboard.press('Enter');
+  await anna.isAt('#/location');
+  await anna.open('#/profile');
+  await anna.see(email);
+});
+
 journey('a start without a backend goes on when it is back, and so does a page that could not be fetched', async ({ person }) => {
   const owner = await person('owner');
   let away = true;

@@ -40,7 +40,7 @@ export class FcmService {
       if (receive !== 'granted') return this.listenWhileOpen();
       return PushNotifications.register();
     }
-    this.serviceWorkerPresent = !!(await navigator.serviceWorker?.getRegistration()) && this.webPush.isEnabled;
+    this.serviceWorkerPresent = !!(await navigator.serviceWorker?.getRegistration().catch(() => null)) && this.webPush.isEnabled;
     if (!this.serviceWorkerPresent || !('Notification' in window)) return this.listenWhileOpen();
     if (Notification.permission !== 'granted') {
       // Many never answer the question.

@@ -1,11 +1,21 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { WebSocket } from 'ws';
 import type { Data } from '#domain/documents';
 import { type Engine, program } from './engine.ts';
 import { pressing, typing } from './webkit.ts';
 
-/** Firefox, by its own WebDriver BiDi. */
-export async function firefox(): Promise<Engine> {
-  const args = (profile: string) => ['--headless', '--no-remote', '--profile', profile, '--remote-debugging-port=0', 'about:blank'];
+/** Firefox, by its own WebDriver BiDi, with these of its `about:config`. */
+export async function firefox(settings: Record<string, boolean | number> = {}): Promise<Engine> {
+  const args = (profile: string) => {
+    writeFileSync(
+      join(profile, 'user.js'),
+      Object.entries(settings)
+        .map((setting) => `user_pref(${JSON.stringify(setting).slice(1, -1)});`)
+        .join('\n'),
+    );
+    return ['--headless', '--no-remote', '--profile', profile, '--remote-debugging-port=0', 'about:blank'];
+  };
   const browser = await program('firefox-esr', args);
   const socket = new WebSocket(`${await browser.says(/BiDi listening on (\S+)/)}/session`);
   await new Promise((done, fail) => socket.on('open', done).on('error', fail));
