@@ -124,7 +124,10 @@ export interface Accounts {
   managers(): string[];
   /** Refuses a call that doesn't have the `password` of whoever makes it. The app asks for it then (`withPassword`). */
   confirm(call: Call): Promise<void>;
-  /** Somebody who has only a record (`noAuth`) gets an account by it. */
+  /**
+   * Somebody who has only a record (`noAuth`) gets an account by it, and hears nothing. Anybody else is asked there to confirm it, or invited
+   * again.
+   */
   changeEmail(uid: string, email: string): Promise<void>;
   /** The same for a guard, within its transaction. The record becomes what `admitted` says. */
   admit(uid: string, email: string): void;

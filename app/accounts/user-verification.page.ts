@@ -159,6 +159,6 @@ export class UserVerification {
     }
     // The new address has yet to be verified, which the account says
     await this.accounts.reload().catch((error: unknown) => console.warn(error));
-    await this.feedback.presentToast('updated user email', 1000);
+    await this.feedback.presentToast('updated user email. Please press the link in the mail that we have sent there.', 5000);
   }
 }

@@ -257,8 +257,9 @@ export class AuthService {
     }
   }
 
-  changeEmail(uid: string, newEmail: string, password?: string) {
-    return this.cloud.post('stripeExpressApp/users/changeEmail', { uid, newEmail, password });
+  /** `isTaken`: somebody else got in with the old address. */
+  changeEmail(uid: string, newEmail: string, password?: string, isTaken = false) {
+    return this.cloud.post('stripeExpressApp/users/changeEmail', { uid, newEmail, password, isTaken });
   }
 
   deleteUser(uid: string, password?: string) {

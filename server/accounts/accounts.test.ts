@@ -210,6 +210,38 @@ test('an address is confirmed by its owner, and again after a change', async () 
   assert.equal(business.documents.read(`users/${anna.uid}`)?.['email'], 'new@example.com');
 });
 
+test('a new address gets the mail that confirms it, or the invitation again, and shuts out who had the old one', async () => {
+  await using business = await testBusiness();
+  const { accounts, documents } = business;
+  const [sam, anna] = [await business.member('staff'), await business.member()];
+  const change = (uid: string, newEmail: string, more = {}) =>
+    business.call('stripeExpressApp/users/changeEmail', { uid, newEmail, ...more }, sam);
+  const told = (to: string) => links(business, to).map((link) => /accounts\/\w+/.exec(link)![0]);
+
+  assert.equal((await change(anna.uid, 'anna@new.example')).status, 200);
+  assert.deepEqual(told('anna@new.example'), ['accounts/address']);
+  assert.equal(accounts.caller(anna.token)?.uid, anna.uid);
+
+  const user = { email: 'ben@mistyped.example' };
+  const { body } = await business.call('stripeExpressApp/webhooks/endpoints/create_user', { user, source: 'import' }, sam);
+  await change(body.uid, 'ben@new.example');
+  assert.deepEqual(told('ben@new.example'), ['accounts/password']);
+  assert.equal((await useLink(links(business, user.email)[0], { password: 'brand new' })).sent, 410);
+
+  await documents.write([put('users/cleo', { noAuth: true, email: null })]);
+  await change('cleo', 'cleo@new.example');
+  assert.deepEqual([accounts.byId('cleo')?.email, told('cleo@new.example')], ['cleo@new.example', []]);
+
+  const phone = `users/${anna.uid}/pushTokens/lost`;
+  await documents.write([put(phone, {})]);
+  await change(anna.uid, 'anna@safe.example', { isTaken: true });
+  assert.deepEqual([accounts.caller(anna.token), documents.read(phone), accounts.byId(anna.uid)?.hasPassword], [null, null, false]);
+  await assert.rejects(business.signIn({ ...anna, email: 'anna@safe.example' }), /isn't right/);
+  assert.deepEqual(told('anna@safe.example'), ['accounts/password']);
+  await useLink(links(business, 'anna@safe.example')[0], { password: 'brand new' });
+  await business.signIn({ ...anna, email: 'anna@safe.example', password: 'brand new' });
+});
+
 test('who holds a signed-in phone for a moment takes no account', async () => {
   await using business = await testBusiness();
   const [anna, mia, owner] = [await business.member(), await business.member('manager'), await business.owner()];
@@ -247,7 +279,10 @@ test('who holds a signed-in phone for a moment takes no account', async () => {
   const mails = (to: string) => sent(business).filter((message) => message.to === to);
   assert.equal((await business.call(...attempts(anna, anna.password)[0]!, anna)).status, 200);
   assert.match(mails(anna.email)[0]!.text, /was changed[^]+Tell us at once: 0400 111 222/);
-  assert.deepEqual(mails('thief@example.com'), []);
+  assert.deepEqual(
+    mails('thief@example.com').map(({ text }) => /accounts\/\w+/.exec(text)![0]),
+    ['accounts/address'],
+  );
   assert.equal((await business.call(...attempts(owner, mia.password)[1]!, mia)).status, 200, 'managers may, with their own password');
 });
 
@@ -346,7 +381,8 @@ test('nobody finds out addresses, or has mails sent to them, by changing their o
     await change(`victim${n}@example.com`);
     statuses.push((await business.post('/accounts/send-address', {}, anna)).status);
   }
-  assert.deepEqual(statuses, [...Array<number>(10).fill(200), 429, 429]);
+  const mailed = sent(business).filter((message) => 'link' in message && message.to.startsWith('victim'));
+  assert.deepEqual([mailed.length, statuses.filter((status) => status === 200).length, statuses.at(-1)], [10, 5, 429]);
   for (let n = 0; n < 8; n++) assert.equal(await change('owner@example.com'), 409);
   assert.equal(await change('owner@example.com'), 429);
   assert.equal(await change('anna@example.com', staff), 200, 'staff know the addresses anyway');

@@ -7,7 +7,7 @@ import { historyEntry } from '../history.ts';
 import { Limits, tooMany } from '../rate-limit.ts';
 import { forgettingAll } from '../messages/devices.ts';
 import { afterAccountDeleted } from './after-account-deleted.ts';
-import { addressChangedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
+import { addressChangedMail, closedMail, confirmAddressMail, passwordLink, passwordMail } from './mails.ts';
 import { mustBeRun } from './last-manager.ts';
 import { type HashCost, hashPassword, passwordFits, passwordMissing, shortestPassword } from './passwords.ts';
 import { hashOf, Sessions } from './sessions.ts';
@@ -15,6 +15,12 @@ import { hashOf, Sessions } from './sessions.ts';
 const hour = 60 * 60 * 1000;
 /** How many hours the links in mails work. A first password may take a week. */
 const codeHours = { password: 1, firstPassword: 7 * 24, address: 3 * 24, signUp: 24 };
+/** Mails that people ask for, to any address that they type. */
+export const mailLimits = {
+  toAddress: { most: 5, minutes: 60 },
+  /** Counts for the account, whichever address it has. */
+  fromAccount: { most: 10, minutes: 60 },
+};
 /** For so long a mail server may be down. The hours of a link begin when its mail leaves. */
 const longestWay = 25;
 
@@ -54,7 +60,7 @@ export class BusinessAccounts implements Accounts {
   /** Hashed when the address is unknown, so that the answer takes as long as with a known one (timing attack). */
   private readonly nobodysPassword: Promise<string>;
   private readonly runsBeforeDelete: ((uid: string) => Promise<void>)[] = [];
-  private readonly tries: Limits;
+  readonly tries: Limits;
 
   constructor(business: Business) {
     this.business = business;
@@ -145,7 +151,12 @@ export class BusinessAccounts implements Accounts {
 
   byId = (uid: string) => this.summary(this.row('uid', uid));
 
-  async changeEmail(uid: string, email: string) {
+  /** Whether another mail with a link may go there because this person wants it. */
+  mayAskForMail = (uid: string, email: string) =>
+    this.tries.take(`mail from ${uid}`, mailLimits.fromAccount) && this.tries.take(`mail to ${cleanEmail(email)}`, mailLimits.toAddress);
+
+  /** `isTaken`: somebody else got in with the old address, and has to stay out. */
+  async changeEmail(uid: string, email: string, { isTold = true, isTaken = false } = {}) {
     const address = this.goodEmail(email);
     const { db, documents } = this.business;
     const account = this.row('uid', uid);
@@ -153,16 +164,38 @@ export class BusinessAccounts implements Accounts {
     if (!account && !record?.['noAuth']) throw new CallError(404, 'This account no longer exists.');
     if (account?.email === address) return;
     // Don't recreate a record that staff have deleted.
-    const changes = record && { email: address, validatedEmail: false, ...(!account && admitted) };
-    await documents.write(changes ? [{ type: 'update', path: `users/${uid}`, changes: Object.entries(changes) }] : [], () => {
+    const changes = record && {
+      email: address,
+      validatedEmail: false,
+      ...(!account && admitted),
+      ...(isTaken && { passwordUnknown: true }),
+    };
+    const writes: Write[] = changes ? [{ type: 'update', path: `users/${uid}`, changes: Object.entries(changes) }] : [];
+    await documents.write([...writes, ...(isTaken ? forgettingAll(documents, uid) : [])], () => {
       this.mustBeFree(address);
       // Two may do this at once
       if (!account && !this.row('uid', uid)) return this.admit(uid, address);
+      const isInvited = !account?.password && !!db.prepare("SELECT 1 FROM account_codes WHERE uid = ? AND purpose = 'password'").get(uid);
       db.prepare('UPDATE accounts SET email = ?, email_verified = 0 WHERE uid = ?').run(address, uid);
       db.prepare('DELETE FROM account_codes WHERE uid = ?').run(uid);
       // Whoever has had the account hears of it at the address that they can still read
       if (account?.password) void this.business.outbox.send(addressChangedMail(this.business, account));
+      if (isTaken) this.close(uid);
+      const reader = { email: address, hasPassword: false };
+      if (isTaken) this.link(uid, 'password', codeHours.firstPassword, (code) => closedMail(this.business, reader, code));
+      else if (isTold && isInvited)
+        this.link(uid, 'password', codeHours.firstPassword, (code) => passwordMail(this.business, reader, code));
+      else if (isTold) this.link(uid, 'address', codeHours.address, (code) => confirmAddressMail(this.business, reader, code));
     });
+    if (isTaken) this.sessions.tellEnd(uid);
+  }
+
+  /** To everybody who is in, and to who knows the password. */
+  private close(uid: string) {
+    const { db } = this.business;
+    if (isManager(this.rolesOf(uid))) mustBeRun(this.business, uid);
+    db.prepare('UPDATE accounts SET password = NULL WHERE uid = ?').run(uid);
+    db.prepare('DELETE FROM account_sessions WHERE uid = ?').run(uid);
   }
 
   admit = (uid: string, email: string) => void this.business.db.prepare('INSERT INTO accounts (uid, email) VALUES (?, ?)').run(uid, email);
@@ -218,7 +251,9 @@ export class BusinessAccounts implements Accounts {
           .join(', ')}`,
       );
     }
-    return passwordLink(this.business, await this.newCode(account.uid, 'password', codeHours.password));
+    let code = '';
+    await this.business.documents.write([], () => void (code = this.newCode(account.uid, 'password', codeHours.password)));
+    return passwordLink(this.business, code);
   }
 
   managers(): string[] {
@@ -310,15 +345,18 @@ export class BusinessAccounts implements Accounts {
 
   rolesOf = (uid: string) => roleIds.filter((role) => this.business.documents.read(`users/${uid}/groups/${role}`));
 
-  private async sendLink(uid: string, purpose: CodePurpose, hours: number, mail: (code: string) => Extract<Message, { kind: 'email' }>) {
-    const code = await this.newCode(uid, purpose, hours + longestWay);
-    await this.business.outbox.send({ ...mail(code), link: { code: hashOf(code), hours } });
+  private sendLink = (...link: Parameters<BusinessAccounts['link']>) => this.business.documents.write([], () => this.link(...link));
+
+  /** Needs a transaction. */
+  private link(uid: string, purpose: CodePurpose, hours: number, mail: (code: string) => Extract<Message, { kind: 'email' }>) {
+    const code = this.newCode(uid, purpose, hours + longestWay);
+    void this.business.outbox.send({ ...mail(code), link: { code: hashOf(code), hours } });
   }
 
-  private async newCode(uid: string, purpose: CodePurpose, hours: number): Promise<string> {
+  private newCode(uid: string, purpose: CodePurpose, hours: number): string {
     // Letters and digits only: many mail programs leave a "-" out of a link that ends with it
     const code = randomBytes(24).toString('hex');
-    await this.business.documents.write([], () => this.keepCode(code, uid, purpose, hours));
+    this.keepCode(code, uid, purpose, hours);
     return code;
   }
 

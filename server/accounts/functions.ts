@@ -69,7 +69,12 @@ export function accountFunctions(business: Business, accounts: BusinessAccounts)
         const email = String(call.body['newEmail']);
         const taken = isStaff(call.caller!.roles) && accounts.find(email)?.uid !== uid && whoseAddress(business, email);
         if (taken) throw new CallError(409, taken);
-        await accounts.changeEmail(uid, email);
+        const isStaffs = isStaff(call.caller!.roles);
+        // Whoever changes it again and again has no mails sent to strangers
+        await accounts.changeEmail(uid, email, {
+          isTold: isStaffs || accounts.mayAskForMail(uid, email),
+          isTaken: isStaffs && call.body['isTaken'] === true,
+        });
       },
     },
     {

@@ -24,6 +24,18 @@ export const passwordMail = (business: Business, reader: Reader, code: string) =
     end: `If you ${reader.hasPassword ? "didn't ask for this" : "don't know what this is about"}, leave this mail as it is: nothing changes.`,
   });
 
+/** After somebody else got in. */
+export const closedMail = (business: Business, reader: Reader, code: string) =>
+  linkMail(business, reader, {
+    subject: 'Choose a new password',
+    lines: [
+      'Somebody else may have been in your account. We have signed it out everywhere, and your old password no longer works. Choose a new one, and you are in again:',
+    ],
+    button: 'Choose a new password',
+    path: passwordPath(code),
+    end: "If you don't know what this is about, leave this mail as it is: nothing changes.",
+  });
+
 export const confirmAddressMail = (business: Business, reader: Reader, code: string) =>
   linkMail(business, reader, {
     subject: 'Confirm your e-mail address',

@@ -3,19 +3,16 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
 import { isMap } from '#domain/encoding';
 import { type Business, CallError } from '../business.ts';
-import { type BusinessAccounts, cleanEmail } from './accounts.ts';
+import { type BusinessAccounts, cleanEmail, mailLimits } from './accounts.ts';
 import { smallBody, takeTurns } from '../fair-requests.ts';
 import { Newcomers } from '../newcomers.ts';
-import { addressRange, type Limit, Limits, tooMany } from '../rate-limit.ts';
+import { addressRange, type Limit, tooMany } from '../rate-limit.ts';
 import { addressConfirmed, choosePassword, confirmAddress, linkTooOld, passwordChosen, sendPage } from './pages.ts';
 import { type KnownDevice, SignInLimits } from './sign-in-limits.ts';
 
 /** Rate limits. Everybody in a studio may share one address. */
 const limits = {
   create: { most: 60, minutes: 60 },
-  mail: { most: 5, minutes: 60 },
-  /** Counts for the account, whichever address it has. */
-  mailFromAccount: { most: 10, minutes: 60 },
   mailFromAddress: { most: 60, minutes: 60 },
   setPassword: { most: 20, minutes: 60 },
 } satisfies Record<string, Limit>;
@@ -29,7 +26,7 @@ const mostTokens = 10;
 
 /** HTTP routes of the accounts, and the pages behind links in mails. */
 export async function accountRoutes(business: Business, accounts: BusinessAccounts) {
-  const tries = new Limits(business.clock);
+  const { tries } = accounts;
   const take = (key: string, limit: Limit) => {
     if (!tries.take(key, limit)) throw tooMany();
   };
@@ -122,9 +119,9 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
       http.post('/send-password', async (request, reply) => {
         const { email } = texts(request, 'email');
         const device = knownDevice(request);
-        if (!device || !tries.take(`mail from ${device.id}`, limits.mail))
+        if (!device || !tries.take(`mail from ${device.id}`, mailLimits.toAddress))
           await newcomers.enter(`mail from ${addressRange(request.ip)}`, limits.mailFromAddress, reply.raw);
-        take(`mail to ${cleanEmail(email)}`, limits.mail);
+        take(`mail to ${cleanEmail(email)}`, mailLimits.toAddress);
         // Unknown addresses take as long (timing attack), and get the same answer.
         const shortest = pause(business.settings.dataDir === null ? 0 : 1000);
         await accounts.sendPasswordReset(email);
@@ -135,9 +132,8 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
 
       http.post('/send-address', async (request) => {
         const { uid } = caller(request);
-        take(`mail from ${uid}`, limits.mailFromAccount);
         const { email } = accounts.byId(uid)!;
-        take(`mail to ${email}`, limits.mail);
+        if (!accounts.mayAskForMail(uid, email)) throw tooMany();
         await accounts.sendVerification(uid);
         const when = await mustLeave(email);
         if (when === 'not there') throw new CallError(503, 'No e-mail reaches this address at present. Is it spelled right?');

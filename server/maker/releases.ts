@@ -65,6 +65,11 @@ export const releases: Release[] = [
           'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',
       },
       {
+        name: 'A new e-mail address is confirmed at once',
+        announcementNotes:
+          'Change the address of a member, and it gets the mail that confirms it, or the invitation again. Has somebody else got in with the old one? “Sign Out Everywhere” there keeps them out.',
+      },
+      {
         name: 'What you delete isn’t sent any more',
         announcementNotes:
           'Delete a notification while e-mails wait, and whoever hasn’t got it yet never does: you read how many before you confirm. Who unsubscribes meanwhile gets none of the news that waits either.',

@@ -174,7 +174,7 @@ test('whoever unsubscribes gets no more mails to many, can undo it there, and ge
   await accounts.sendPasswordReset(anna.email);
   await accounts.changeEmail(anna.uid, 'new@example.com');
   await allDone(business);
-  assert.equal(server.mails.length, 3);
+  assert.equal(server.mails.length, 4);
   assert.deepEqual(await readers('d'), ['owner@example.com'], 'nor at a new address');
   await post({ back: 'yes' });
   assert.deepEqual(await readers('e'), ['new@example.com', 'owner@example.com']);

@@ -233,25 +233,26 @@ export class UserDetailPage {
   }
 
   protected async changeEmail() {
+    const handler = ({ email }: { email: string }) => {
+      if (isPlainEmail(email)) return true;
+      void this.feedback.presentToast('Please enter a valid email address', 1000);
+      return false;
+    };
     const { data, role } = await this.overlays.ask({
       header: 'Change Email',
       subHeader: "Changing email involves updating the email address associated with a user's account.",
+      message:
+        'Has somebody else got in with the old one? “Sign Out Everywhere” keeps them out, and sends the new address a link for a new password.',
       inputs: [{ name: 'email', type: 'email', placeholder: '...' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
-        {
-          text: 'Continue',
-          role: 'continue',
-          handler: ({ email }: { email: string }) => {
-            if (isPlainEmail(email)) return true;
-            void this.feedback.presentToast('Please enter a valid email address', 1000);
-            return false;
-          },
-        },
+        { text: 'Sign Out Everywhere', role: 'taken', handler },
+        { text: 'Continue', role: 'continue', handler },
       ],
     });
-    if (role !== 'continue') return;
-    const done = await this.done((password) => firstValueFrom(this.auth.changeEmail(this.member.uid, data!.values['email']!, password)));
+    if (role !== 'continue' && role !== 'taken') return;
+    const [email, isTaken] = [data!.values['email']!, role === 'taken'];
+    const done = await this.done((password) => firstValueFrom(this.auth.changeEmail(this.member.uid, email, password, isTaken)));
     if (done !== null) await this.feedback.presentToast(done ? 'update user email' : 'an error occurred', 1000);
   }
 
