@@ -137,6 +137,35 @@ journey('a long notebook goes on to its end, earns, and all of it moves to anoth
   assert.equal(moved.filter(({ archived }) => archived).length, 25);
 });
 
+journey('of all notes, only those whose notebook is gone move to another one', async ({ business, person }) => {
+  const { documents } = business.business;
+  await documents.write([notebook('Goals', {}), notebook('Closed', { requiredGroups: ['gold'] }), notebook('Turned', { staff: true })]);
+  const anna = await person('member', { at: '#/mynotecollections' });
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const write = (...books: (string | null)[]) =>
+    documents.write(
+      books.map((collection) => {
+        const id = `in-${collection}`;
+        return { type: 'set', path: `${notesPath(uid)}/${id}`, data: newNote({ id, title: id, collection }) };
+      }),
+    );
+  await write('Goals', 'Turned');
+  await anna.tap('All notes');
+  await anna.see('in-Turned');
+  await write('Closed', 'Deleted', null);
+  await anna.see('in-Deleted');
+  await anna.tap('Options');
+  await anna.tap('Move All');
+  await anna.see(/^2 notes have no notebook any more/);
+  await anna.tap('Goals');
+  await anna.tap('Move');
+  const moved = () =>
+    documents.query({ collection: notesPath(uid), where: [{ field: 'collection', op: '==', value: 'Goals' }], order: [] });
+  await until(() => moved().length > 1);
+  assert.deepEqual(moved().map(({ id }) => id), ['in-Deleted', 'in-Goals', 'in-Turned']); // prettier-ignore
+  await anna.page.getByRole('button', { name: 'Options' }).filter({ visible: true }).waitFor({ state: 'detached' });
+});
+
 journey('after her membership a member reads what she wrote, and ends what goes on', async ({ business, person }) => {
   const { documents } = business.business;
   const gold = { requiredGroups: ['gold'] };

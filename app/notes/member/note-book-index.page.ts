@@ -1,5 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { type CustomerNoteRecord, type NoteCollectionRecord, newNotebook, notesPath } from '#domain/notes';
+import { type NoteCollectionRecord, newNotebook } from '#domain/notes';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
@@ -7,7 +7,6 @@ import { collectionName } from '../../kit/page/collection-name';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
-import { DATABASE } from '../../platform/hosts';
 import { NoteCollectionsService } from '../note-collections.service';
 
 /** The notebooks in which members write, or those in which staff write about them; of one collection or all. */
@@ -23,23 +22,16 @@ import { NoteCollectionsService } from '../note-collections.service';
 })
 export class NoteBookIndex {
   private readonly auth = inject(AuthService);
-  private readonly database = inject(DATABASE);
   private readonly service = inject(NoteCollectionsService);
   readonly ncgid = input<string>();
   private readonly staff = pagePath().segments[0] === 'notecollections';
 
   protected readonly name = collectionName('notebooks', this.ncgid, { name: 'Collections', icon: 'list' });
 
-  /** A note whose notebook staff have deleted, or that is closed to this person by now. */
+  /** A note that stands in none of these notebooks, or in one that is closed to this person by now. */
   private readonly left = live(() => {
-    const uid = this.auth.uid();
-    if (!uid || this.service.loading() || !this.auth.viewerKnown()) return null;
-    const listed = this.service.noteCollections().filter((notebook) => this.auth.checkAssetRestrictedPassed(notebook));
-    return this.database
-      .collection<CustomerNoteRecord>(notesPath(uid))
-      .where('addedBy', '==', this.staff ? 'staff' : 'customer')
-      .where('collection', 'not-in', [null, ...listed.map(({ id }) => id)])
-      .limit(1);
+    const isOpen = (notebook: NoteCollectionRecord) => this.auth.checkAssetRestrictedPassed(notebook);
+    return this.auth.viewerKnown() ? (this.service.left(this.staff ? 'staff' : 'customer', isOpen)?.limit(1) ?? null) : null;
   }, []);
   protected readonly notebooks = Object.assign(
     computed(() => [

@@ -184,6 +184,11 @@ export class NotesIndexPage {
     ]);
   }
 
+  /** Among all notes, those of a notebook stay there, also while it is closed to this person. */
+  private readonly everyLeft = async () => (await this.notebooks.left(this.side)?.get()) ?? [];
+  private readonly oneLeft = live(() => (this.cid ? null : (this.notebooks.left(this.side)?.limit(1) ?? null)), []);
+  private readonly movable = computed(() => (this.cid ? this.count() : this.oneLeft().length));
+
   /** What staff wrote stays where they put it. */
   private readonly mayMove = computed(() => !this.archive && (this.side === 'customer' || this.auth.entersControls()));
 
@@ -195,7 +200,7 @@ export class NotesIndexPage {
       { text: 'Archived', shown: its?.showArchived && !this.archive, run: () => this.openArchive() },
       { text: 'Analysis', shown: !!its?.analysisUrls?.length, run: () => this.feedback.analysisLaunch(its!.analysisUrls) },
       { text: 'Reorder', shown: its?.orderBy === 'index' && several && !this.archive, run: () => this.reorder() },
-      { text: 'Move All', shown: this.mayMove() && this.count() > 0, run: () => this.moveAll() },
+      { text: 'Move All', shown: this.mayMove() && this.movable() > 0, run: () => this.moveAll() },
       { text: 'Archive All', shown: this.mayMove() && its?.showArchived && several, run: () => this.archiveAll() },
     ].filter(({ shown }) => shown);
   });
@@ -224,8 +229,18 @@ export class NotesIndexPage {
   }
 
   private async moveAll(): Promise<void> {
+    if (!this.cid) return this.moveLeft();
     const collection = await this.notebooks.choose(this.side);
     if (collection) await this.changeAll({ collection });
+  }
+
+  private async moveLeft(): Promise<void> {
+    let count = 0;
+    const look = async () => (count = (await this.everyLeft()).length);
+    if (!(await this.feedback.saved(this.overlays.busy(look))) || !count) return;
+    const message = count === 1 ? '1 note has no notebook any more.' : `${count} notes have no notebook any more.`;
+    const collection = await this.notebooks.choose(this.side, `${message} The others stay where they are.`);
+    if (collection) await this.changeAll({ collection }, this.everyLeft);
   }
 
   private async archiveAll(): Promise<void> {
@@ -237,9 +252,9 @@ export class NotesIndexPage {
   /** Also those that the list hasn't come to yet. */
   private everyNote = () => this.all()!.get();
 
-  private async changeAll(changes: Partial<CustomerNoteRecord>): Promise<void> {
+  private async changeAll(changes: Partial<CustomerNoteRecord>, read = this.everyNote): Promise<void> {
     const change = async () => {
-      const notes = await this.everyNote();
+      const notes = await read();
       for (let from = 0; from < notes.length; from += mostTogether) {
         const batch = this.database.batch();
         for (const { id } of notes.slice(from, from + mostTogether)) batch.update(`${notesPath(this.auth.uid()!)}/${id}`, changes);
