@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
+import { newMenuEntry } from '#domain/menu';
 import { segmentsPath } from '#domain/segments';
 import { newInterval, newSequence, newSequenceGroup } from '#domain/sequences';
 import { journey } from './browser.ts';
@@ -70,6 +71,36 @@ journey('staff compose a sequence by duplicating and reordering, and a member pl
   const { uid } = business.accounts.find('member2@example.com')!;
   assert.equal(stored(business, `users/${uid}/sequenceCompletions`).length, 1);
   assert.ok(business.business.documents.read(`users/${uid}/groups/${segment!['id']}`));
+});
+
+journey('a segment that staff have named for a sequence isn’t given to the next one', async ({ business, person }) => {
+  const { documents } = business.business;
+  const entry = (title: string, route: string) => ({ ...newMenuEntry([]), title, route });
+  const pages = [entry('Another sequence', '/timer-manager/add'), entry('Where', '/location')];
+  await documents.write([{ type: 'merge', path: 'theme/theme', data: { pages } }]);
+  // What is opened by the menu lies over the pages before
+  const sam = await person('staff', { at: '#/profile', width: 1280 });
+  const write = async (name: string) => {
+    await sam.tap('Another sequence');
+    await sam.tap('Settings');
+    await sam.shows('New segment', '');
+    await sam.fill('New segment', name);
+  };
+  await write('Finishers');
+  for (const name of ['Morning', 'Evening']) {
+    await sam.tap('Where');
+    await sam.isAt('#/location');
+    await write(name);
+    await sam.tap('Details');
+    await sam.fill('Name', name);
+    await sam.tap('Add');
+    await sam.see('Added sequence');
+  }
+  const named = stored(business, 'sequences').map(({ name, addToGroup }) => [
+    name,
+    documents.read(`${segmentsPath}/${addToGroup}`)?.['name'],
+  ]);
+  assert.deepEqual(named.toSorted(), [['Evening', 'Evening'], ['Morning', 'Morning']]); // prettier-ignore
 });
 
 journey('staff put buttons on the first slide of a sequence, and offer analyses of its runs', async ({ business, person }) => {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { FormField, form } from '@angular/forms/signals';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -8,6 +8,7 @@ import { newSegment, segmentsPath } from '#domain/segments';
 import { type SequenceRecord, newSequence } from '#domain/sequences';
 import { CtaListComponent } from '../../content/staff/cta-list.component';
 import { AuthService } from '../../core/auth.service';
+import { openings } from '../../core/live';
 import { AnalysisLinksComponent } from '../../kit/analysis-links.component';
 import { itemDraft } from '../../kit/collections/item-draft';
 import { EditorPageComponent } from '../../kit/editor-page.component';
@@ -16,7 +17,6 @@ import { type Choice, type EditorTab, type FieldRow, orNone, rulesOf, unused } f
 import { RowDirective } from '../../kit/field-rows.component';
 import { recordChoices } from '../../kit/record-choices';
 import { restrictLines } from '../../kit/restrict-tab.component';
-import { DATABASE } from '../../platform/hosts';
 import { intervalKind } from './interval-kind';
 import { sequenceCollections } from './sequence-collections';
 
@@ -31,6 +31,9 @@ const colour = (label: string, key: 'contentColor' | 'inactiveColor' | 'activeCo
   control: 'choice',
   choices: [{ value: null, label: 'null', short: '' }, ...colours],
 });
+
+/** Each sequence has its own, also when it is added again because the answer to the first time was lost. */
+const segmentOf = (sequence: string) => `completed-${sequence}`;
 
 /** Adds, edits and deletes one sequence with its intervals. */
 @Component({
@@ -86,21 +89,21 @@ const colour = (label: string, key: 'contentColor' | 'inactiveColor' | 'activeCo
   `,
 })
 export class SequenceCrud {
-  private readonly database = inject(DATABASE);
   readonly tid = input<string>();
 
   protected readonly segment = signal('details');
-  protected readonly newUserGroupName = signal('');
-  private readonly newSegmentId = this.database.newId();
+  private readonly opened = openings();
+  /** Whoever opens the page for another sequence begins without it. */
+  protected readonly newUserGroupName = linkedSignal({ source: () => `${this.opened()} ${this.tid()}`, computation: () => '' });
 
   protected readonly draft = itemDraft<SequenceRecord>(sequenceCollections, {
     id: () => this.tid(),
     fresh: newSequence,
     changeType: 'sequences',
     elementIds: true,
-    made: () => Promise.resolve(this.newUserGroupName().trim() ? { addToGroup: this.newSegmentId } : {}),
-    alongside: (batch) => {
-      const [id, name] = [this.newSegmentId, this.newUserGroupName().trim()];
+    made: ({ id }) => Promise.resolve(this.newUserGroupName().trim() ? { addToGroup: segmentOf(id!) } : {}),
+    alongside: (batch, sequence) => {
+      const [id, name] = [segmentOf(sequence), this.newUserGroupName().trim()];
       const description = `Group to manage users who complete a sequence. (${this.draft.record().name ?? ''})`;
       if (name) batch.set(`${segmentsPath}/${id}`, newSegment({ id, name, description, publiclyVisible: false }));
     },
