@@ -105,6 +105,8 @@ journey('members react, comment and find it again; staff take away what is out o
   await sam.see('A good one');
   assert.equal(await sam.page.getByRole('button', { name: 'Edit' }).count(), 0, 'nobody changes what others have said');
   await sam.page.getByRole('button', { name: 'Delete' }).first().click();
+  await sam.see('Delete this comment?');
+  await sam.tap('Delete');
   await sam.seeNoMore('A good one');
   await sam.fill('Message', 'A better one');
   await sam.tap('Send');

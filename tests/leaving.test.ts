@@ -342,6 +342,7 @@ journey('a late answer takes nobody off another page, and Back shows what was th
   await anna.tap('Manage');
   isSlow = true;
   await anna.tap('Delete');
+  await anna.tap('Delete');
   await until(() => all(business, `users/${uid}/forms`).length === 1);
   await back(anna);
   await anna.isAt('#/myforms');

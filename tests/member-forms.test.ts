@@ -291,6 +291,8 @@ journey('members keep records of their own, in the order that they like', async 
   await anna.tap('Swim');
   await anna.tap('Manage');
   await anna.tap('Delete');
+  await anna.see('Delete “Swim”?');
+  await anna.tap('Delete');
   await anna.isAt('#/objects/goals');
   await anna.seeNoMore('Swim');
 

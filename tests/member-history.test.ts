@@ -152,6 +152,7 @@ journey('staff look into what a device has sent, and at how long a member read w
   await sam.see('hello (64 seconds)');
   await sam.see(/^\s*complete\. cta clicked : \/shop\. /);
   await sam.tap('Delete');
+  await sam.tap('Delete');
   await sam.see('None');
   assert.equal(business.documents.read(`${own}/contentEngagement/hello`), null);
 });

@@ -237,6 +237,7 @@ journey('staff see what a member has filled in, and add to what only the member 
   await sam.isAt('#/csv-data-exporter?timeRange=&timeRangeModifier=&dataType=forms&exportFileName=forms_waiver');
   await sam.page.goBack();
   await sam.tap('Delete');
+  await sam.tap('Delete');
   await sam.see('None');
   assert.deepEqual([documents.read(`users/${uid}/forms/sent`), documents.read('formSubmissions/sent')?.['id']], [null, 'sent']);
 

@@ -215,6 +215,7 @@ journey('after her membership a member reads what she wrote, and ends what goes 
   await anna.open('#/myreminders');
   await anna.tap('Note: How was it');
   await anna.tap('Delete');
+  await anna.tap('Delete');
   await anna.seeNoMore('Note: How was it');
   assert.equal(documents.read(`${remindersPath(uid)}/later`), null);
 });

@@ -60,6 +60,7 @@ journey('a member keeps addresses, with what the business asks for', async ({ bu
   assert.deepEqual(all(business, book), [{ ...added, city: '' }]);
   await anna.tap('Anna Berg');
   await anna.tap('Delete');
+  await anna.tap('Delete');
   await anna.see('None');
 });
 

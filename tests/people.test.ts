@@ -113,7 +113,14 @@ journey('two of the staff correct the same member, and neither takes away what t
   await pat.expectProblem(/that of Ben/);
   await pat.tap('OK');
 
+  const { uid } = anna;
+  const gold = { uid, status: 'active', subscribableTitle: 'Gold', subscribable: {}, subscribableId: 'gold' };
+  await documents.write([
+    { type: 'set', path: 'subscriptions/gold', data: gold },
+    { type: 'set', path: 'bookings/yoga', data: { uid, status: 'confirmed', startTime: new Date(Date.now() + 3600_000) } },
+  ]);
   await sam.tap('Delete User');
+  await sam.see(/Their membership of “Gold” ends\.\s+A booking to come is cancelled\./);
   await sam.tap('Delete');
   await sam.see('Nobody');
   assert.equal(documents.read(`users/${anna.uid}`), null);

@@ -148,6 +148,10 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   assert.doesNotMatch(await ben.page.locator('body').innerText(), /Bells|Task/);
   await ben.open('#/relators/family');
   await ben.see('None');
+  await mia.tap('Remove Mia Bell');
+  await mia.see('Nobody else is “keeps” here.');
+  await mia.tap('Cancel');
+  assert.deepEqual(stored()['keeps'], [her]);
 
   // What somebody was about to change goes, too
   const invite = {

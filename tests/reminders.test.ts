@@ -55,6 +55,7 @@ journey('a member has a note written every Monday, and a guest signs in first', 
   // The notes have to have a name
   await anna.page.getByRole('button', { name: 'Save', disabled: true }).waitFor();
   await anna.tap('Delete');
+  await anna.tap('Delete');
   await anna.see('None');
   assert.deepEqual(business.documents.query({ collection: 'reminders', group: true, where: [], order: [] }), []);
 });

@@ -207,6 +207,7 @@ journey('a member logs a run by hand, corrects it and takes it away', async ({ b
   assert.deepEqual(minutes(), [22.5, 45, 45]);
   await anna.tap('Edit');
   await anna.tap('Delete');
+  await anna.tap('Delete');
   await anna.isAt('#/mysequencecompletions/note/knee');
   await anna.see('None');
   assert.deepEqual([kept(business, email).runs, kept(business, email).visits], [[], 0]);

@@ -217,7 +217,9 @@ export class ShippingAddressCrudModal {
   }
 
   protected async deleteShippingAddress(): Promise<void> {
-    await this.closeAfter(this.place(this.address()).delete(), undefined, 'deleted');
+    const question = `Delete “${this.address().streetAddress}”?`;
+    if (await this.overlays.confirm('Delete', question, 'Delete'))
+      await this.closeAfter(this.place(this.address()).delete(), undefined, 'deleted');
   }
 
   private readonly place = ({ id }: ShippingAddressRecord) => this.database.doc(`users/${this.auth.uid()}/shippingAddresses/${id}`);

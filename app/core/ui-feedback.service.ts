@@ -41,6 +41,11 @@ export class UiFeedbackService {
     }
   }
 
+  /** Asks before something is gone for good. Returns whether it is, and shows the reason if that failed. */
+  async deleted(question: string, remove: () => Promise<unknown>): Promise<boolean> {
+    return (await this.overlays.confirm('Delete', question, 'Delete')) && this.saved(remove());
+  }
+
   /** Whether the text is on the clipboard now. Where the device doesn't allow that, people get it to copy by hand. */
   async copied(text: string): Promise<boolean> {
     try {

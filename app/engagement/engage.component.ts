@@ -174,8 +174,9 @@ export class EngageComponent {
     if (stored) this.newComment.update((text) => (text === comment ? '' : text));
   }
 
-  protected deleteEngagement({ id }: Engagement) {
-    return this.feedback.saved(this.database.doc(`${engagementsPath}/${id}`).delete());
+  protected deleteEngagement({ id, comment }: Engagement) {
+    const question = comment === null ? 'Delete this reaction?' : 'Delete this comment?';
+    return this.feedback.deleted(question, () => this.database.doc(`${engagementsPath}/${id}`).delete());
   }
 
   protected toggleEditComment({ id, comment }: Engagement) {

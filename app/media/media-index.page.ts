@@ -46,6 +46,6 @@ export class MediaIndex {
   }
 
   private async delete(id: string) {
-    if (await this.overlays.confirm('Delete', 'Delete media?', 'Delete')) await this.feedback.saved(this.library.delete(id));
+    await this.feedback.deleted('Delete media?', () => this.library.delete(id));
   }
 }

@@ -119,9 +119,8 @@ export class NotificationsManager {
   }
 
   protected async delete(notification: NotificationRecord) {
-    if (!(await this.overlays.confirm('Delete', 'Delete notification?', 'Delete'))) return;
     const path = `${newsPath}/${notification.id}`;
-    if (!(await this.feedback.saved(this.database.doc(path).delete()))) return;
+    if (!(await this.feedback.deleted('Delete notification?', () => this.database.doc(path).delete()))) return;
     void this.analytics.trackChange('notification', path, 'delete', notification, null);
   }
 

@@ -100,7 +100,8 @@ export class ReminderDisplayPage {
   }
 
   protected async delete() {
-    if (await this.feedback.saved(this.document().delete())) await this.overlays.closeModal();
+    const question = `Delete this ${this.reminder().noteTemplate ? 'recurring note' : 'reminder'}?`;
+    if (await this.feedback.deleted(question, () => this.document().delete())) await this.overlays.closeModal();
   }
 
   private readonly document = () => this.database.doc(`${remindersPath(this.reminder().uid)}/${this.reminder().id}`);

@@ -57,7 +57,7 @@ const help: Help = {
               @let address = addressOf(link.linkId);
               <app-list-row [heading]="link.linkId ?? ''" [line]="address">
                 <ng-container ngProjectAs="[actions]">
-                  <ion-button fill="clear" color="danger" [attr.aria-label]="'Delete ' + address" (click)="deleteLink(link.id!)">
+                  <ion-button fill="clear" color="danger" [attr.aria-label]="'Delete ' + address" (click)="deleteLink(link.id!, address)">
                     <ion-icon slot="icon-only" name="trash-outline" aria-hidden="true" />
                   </ion-button>
                   <ion-button fill="clear" [attr.aria-label]="'Open ' + address" (click)="launchLink(address)">
@@ -110,7 +110,8 @@ export class ApplinkManager {
     if (failure) await this.feedback.presentAlert(failure === linkTaken ? 'Not Available' : 'Not Saved', null, failure);
   }
 
-  protected deleteLink(id: string) {
-    return this.feedback.saved(this.overlays.busy(() => this.all.doc(id).delete()));
+  protected deleteLink(id: string, address: string) {
+    const question = `${address} leads nowhere then, also where it is printed or shared.`;
+    return this.feedback.deleted(question, () => this.overlays.busy(() => this.all.doc(id).delete()));
   }
 }

@@ -50,6 +50,11 @@ export const releases: Release[] = [
           'Members who lose the connection right after paying read that they have paid, and book or order with that payment. What has gone while they typed their card isn’t charged.',
       },
       {
+        name: 'Nothing is gone with one press',
+        announcementNotes:
+          'Records, notes, comments and short links ask before they are deleted. “Delete User” says whose account it is, and which membership and bookings end with it.',
+      },
+      {
         name: 'Your income stays yours',
         announcementNotes:
           'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',

@@ -140,15 +140,16 @@ export class FormObjectsIndexPage {
   protected readonly row = (record: FormObjectRecord): MemberRow => {
     const form = this.form()!;
     const { object_heading_property: heading, object_subheading_property: line, object_image_property: image } = form;
+    const name = recordText(form, record, heading) || form.object_name || form.name || '';
     return {
-      heading: recordText(form, record, heading) || form.object_name || form.name || '',
+      heading: name,
       line: this.subheading(form, record, line),
       ...(image && { image: record[image] ?? '' }),
       press: () => this.handleObjectClick(record),
       actions: this.canChange()
         ? [
             { icon: 'pencil', label: 'Edit', link: `/objects/${this.fid()}/${record.id}` },
-            { icon: 'trash', label: 'Delete', press: () => this.delete(record.id) },
+            { icon: 'trash', label: 'Delete', press: () => this.delete(record.id, name) },
           ]
         : [],
     };
@@ -167,8 +168,8 @@ export class FormObjectsIndexPage {
     await this.router.navigateByUrl(`/myforms/form-submission-detail?id=${record.id}&fid=${this.fid()}`);
   }
 
-  private delete(id: string): Promise<boolean> {
-    return this.feedback.saved(this.database.doc(`${this.path()}/${id}`).delete());
+  private delete(id: string, name: string): Promise<boolean> {
+    return this.feedback.deleted(`Delete “${name}”?`, () => this.database.doc(`${this.path()}/${id}`).delete());
   }
 
   protected next(): void {

@@ -157,6 +157,11 @@ export class FormSubmissionDetailPage {
   private async delete(): Promise<void> {
     const path = this.submission() ? this.submissionPath() : this.objectPath();
     const list = this.submission() ? '/myforms' : `/objects/${this.fid()}`;
-    if (path) await this.leaveAfter(this.feedback.saved(this.database.doc(path).delete()), list);
+    const question = `Delete “${(this.submission() ? this.form()?.name : this.name()?.name) || 'this'}”?`;
+    if (path)
+      await this.leaveAfter(
+        this.feedback.deleted(question, () => this.database.doc(path).delete()),
+        list,
+      );
   }
 }

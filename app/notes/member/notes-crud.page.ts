@@ -231,9 +231,13 @@ export class NotesCrudPage {
         shown: isOwn && its?.showAssociatedSequenceCompletionsLink,
         run: open(`/mysequencecompletions/note/${this.id()}`),
       },
-      { text: 'Delete', icon: 'trash', role: 'destructive', shown: mayChange, run: () => this.leaveOnce(this.draft.delete()) },
+      { text: 'Delete', icon: 'trash', role: 'destructive', shown: mayChange, run: () => this.delete() },
     ].filter(({ shown }) => shown);
   });
+
+  private async delete(): Promise<void> {
+    if (await this.overlays.confirm('Delete', 'Delete this note?', 'Delete')) await this.leaveOnce(this.draft.delete());
+  }
 
   private isSaving = false;
 

@@ -135,8 +135,8 @@ export class UserAutomationsPage {
   ];
 
   protected async deleteReminder({ id }: Listed) {
-    if (!(await this.overlays.confirm('Delete', 'Delete automation manually?', 'Delete'))) return;
-    await this.feedback.saved(this.database.doc(`${remindersPath(this.member.uid)}/${id}`).delete());
+    const path = `${remindersPath(this.member.uid)}/${id}`;
+    await this.feedback.deleted('Delete automation manually?', () => this.database.doc(path).delete());
   }
 
   /** What comes of it shows in the list. */

@@ -12,7 +12,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { firstValueFrom } from 'rxjs';
 import type { StripePaymentMethod } from '#domain/payments';
 import type { ShippingAddressRecord } from '#domain/shipping';
-import { type TypedNames, type UserRecord, shownName } from '#domain/user-records';
+import { type TypedNames, type UserRecord, contactOf, shownName } from '#domain/user-records';
 import { isEmail, isPlainEmail, storedName, typedName } from '#domain/users';
 import { ProfilePictureService } from '../../accounts/profile-picture.service';
 import { AuthService } from '../../core/auth.service';
@@ -33,6 +33,7 @@ import { ListRowComponent } from '../../kit/list-row.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { openInBrowser } from '../../platform/phone/browser';
+import { endsWithAccount } from '../ends-with-account';
 import { memberOfPage } from '../member-of-page';
 import { staffChoice } from '../staff-choice';
 import { TaskCrudModal, taskSheet } from '../tasks/task-crud.modal';
@@ -317,7 +318,11 @@ export class UserDetailPage {
   }
 
   protected async deleteUser() {
-    if (!(await this.overlays.confirm('Delete User', '', 'Delete'))) return;
+    const who = [this.member.name(), contactOf(this.member.record()!)].filter(Boolean).join(', ');
+    let ends = '';
+    const read = async () => (ends = await endsWithAccount(this.database, this.member.uid));
+    if (!(await this.overlays.busy(() => this.feedback.saved(read())))) return;
+    if (!(await this.overlays.confirm('Delete User', `${who}\n\n${ends}`, 'Delete'))) return;
     if (!(await this.leavingStaff.mayDelete([{ ...this.member.record(), uid: this.member.uid }]))) return;
     const deleting = this.done((password) => firstValueFrom(this.auth.deleteUser(this.member.uid, password)));
     const said = deleting.then(async (deleted) => {

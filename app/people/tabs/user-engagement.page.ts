@@ -63,7 +63,7 @@ export class UserEngagementPage {
       row: ({ id, title, time, complete, ctaClicked, date }: ContentEngagementRecord) => ({
         heading: `${title || 'no content name recorded'} (${time} seconds)`.toLowerCase(),
         line: [complete && 'complete.', ctaClicked && `cta clicked : ${ctaClicked}.`, `${dateText(date)}.`].filter(Boolean).join(' '),
-        actions: [{ icon: 'trash', label: 'Delete', press: () => this.deleteEngagement(id) }],
+        actions: [{ icon: 'trash', label: 'Delete', press: () => this.deleteEngagement(id, title) }],
       }),
     }),
   ];
@@ -72,7 +72,8 @@ export class UserEngagementPage {
     this.logLimit.update((limit) => limit + step);
   }
 
-  private deleteEngagement(id: string) {
-    return this.feedback.saved(this.database.doc(`users/${this.member.uid}/contentEngagement/${id}`).delete());
+  private deleteEngagement(id: string, title: string | null) {
+    const path = `users/${this.member.uid}/contentEngagement/${id}`;
+    return this.feedback.deleted(`Delete what is known of “${title || 'this page'}”?`, () => this.database.doc(path).delete());
   }
 }

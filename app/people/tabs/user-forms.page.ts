@@ -95,26 +95,27 @@ export class UserFormsPage {
     badges: [timeBadge(submission.receivedAt ?? submission.submissionTime)],
     mark: { icon: 'checkmark', label: 'Filled in' },
     link: copyAddress('/form-review/form-submission-detail-staff', { id: submission.id!, uid: this.member.uid }),
-    actions: [this.deletion(`users/${this.member.uid}/forms/${submission.id}`, 'start')],
+    actions: [this.deletion(`users/${this.member.uid}/forms/${submission.id}`, asTitle(submission.form?.name), 'start')],
   });
 
   private readonly object = (object: FormObjectRecord) => {
     const form = this.form()!;
     const text = (key: string | null) => recordText(form, object, key);
+    const heading = text(form.object_heading_property) || (form.name ?? '');
     return {
       id: object.id,
-      heading: text(form.object_heading_property) || (form.name ?? ''),
+      heading,
       line: text(form.object_subheading_property),
       link: `/objects/${this.formId()}/${object.id}?uid=${this.member.uid}`,
-      actions: [this.deletion(`${this.objects()}/${object.id}`)],
+      actions: [this.deletion(`${this.objects()}/${object.id}`, heading)],
     };
   };
 
-  private readonly deletion = (path: string, side?: 'start') => ({
+  private readonly deletion = (path: string, name: string, side?: 'start') => ({
     side,
     icon: 'trash',
     label: 'Delete',
-    press: () => this.feedback.saved(this.database.doc(path).delete()),
+    press: () => this.feedback.deleted(`Delete “${name}”?`, () => this.database.doc(path).delete()),
   });
 
   /** All of them, also those that the list hasn't come to yet. */

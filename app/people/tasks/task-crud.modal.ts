@@ -310,7 +310,10 @@ export class TaskCrudModal {
     await this.feedback.presentToast(this.taskForm().errorSummary()[0]?.message ?? 'Something is missing', 2000);
     return false;
   };
-  protected handleDelete = () => this.close(() => this.subject().delete());
+  protected handleDelete = async () => {
+    const question = this.taskOnly() ? 'Delete this task?' : 'Delete this note?';
+    if (await this.overlays.confirm('Delete', question, 'Delete')) await this.close(() => this.subject().delete());
+  };
 
   /** Once it is stored. Else everything stays as it was typed. */
   private async close(store: () => Promise<unknown>): Promise<boolean> {

@@ -113,6 +113,10 @@ export class RelatorImplementationObjectPage {
   }
 
   private async delete(): Promise<void> {
-    await this.leaveAfter(this.feedback.saved(this.database.doc(this.path).delete()), `/${this.list}`);
+    const question = `Delete “${this.name()?.name || 'this'}”?`;
+    await this.leaveAfter(
+      this.feedback.deleted(question, () => this.database.doc(this.path).delete()),
+      `/${this.list}`,
+    );
   }
 }

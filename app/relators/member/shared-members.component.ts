@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { firstValueFrom } from 'rxjs';
 import { arrayRemove } from '#domain/documents';
-import { mayGive, mayTakeOff, returnPeakPermission } from '#domain/relators';
+import { mayGive, mayTakeOff, peopleIn, returnPeakPermission } from '#domain/relators';
 import { CloudApi } from '../../core/cloud-api';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { ChoiceFieldComponent } from '../../kit/choice-field.component';
@@ -92,7 +92,17 @@ export class SharedMembersComponent {
     if (await this.feedback.saved(asked.then((answer) => (message = answer.message)))) await this.feedback.presentToast(message, 1300);
   }
 
+  /** Whether nobody else has as many rights: who has gone can't come back by themselves. */
+  private isLastKeeper(uid: string): boolean {
+    const record = this.its().record()!;
+    const highest = this.relator().permissions.findLast(({ id }) => peopleIn(record[id]).length);
+    return highest?.id === this.level()!.id && peopleIn(record[highest.id]).every((one) => one === uid);
+  }
+
   protected async deleteMember(uid: string): Promise<void> {
+    const { name } = this.level()!;
+    const question = `Nobody else is “${name}” here. Without one, only staff can make somebody “${name}” again.`;
+    if (this.isLastKeeper(uid) && !(await this.overlays.confirm('Remove', question, 'Remove'))) return;
     const removed = this.database.doc(this.its().path).update([[[this.level()!.id], arrayRemove(uid)]]);
     if (await this.feedback.saved(removed)) await this.feedback.presentToast('Deleted user', 1300);
   }

@@ -147,6 +147,9 @@ export class SequenceCompletionCrudModal {
   }
 
   protected async delete(): Promise<void> {
-    if (await this.feedback.saved(this.overlays.busy(() => this.stored().delete()))) await this.overlays.closeModal(undefined, 'deleted');
+    const { sequence, start } = this.begun();
+    const question = `Delete “${sequence.name}” of ${dateText(start)}?`;
+    const isDone = await this.feedback.deleted(question, () => this.overlays.busy(() => this.stored().delete()));
+    if (isDone) await this.overlays.closeModal(undefined, 'deleted');
   }
 }

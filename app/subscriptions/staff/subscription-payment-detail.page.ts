@@ -99,8 +99,12 @@ export class SubscriptionPaymentDetail {
   protected readonly plan = computed(() => (this.payment() ? planPaid(this.payment()!) : null));
 
   protected async delete() {
-    const deleted = this.database.doc(`subscriptionPayments/${this.payment()!.id}`).delete();
-    await this.leaveAfter(this.feedback.saved(deleted), list);
+    const path = `subscriptionPayments/${this.payment()!.id}`;
+    const question = 'It leaves your records and reports. Nothing is refunded.';
+    await this.leaveAfter(
+      this.feedback.deleted(question, () => this.database.doc(path).delete()),
+      list,
+    );
   }
 
   protected async archiveOrder() {

@@ -143,8 +143,7 @@ export class ChatResponder {
   }
 
   protected async delete(id: string) {
-    if (!(await this.overlays.confirm('Delete', '', 'Delete'))) return;
-    await this.feedback.saved(this.database.doc(`${this.chat}/${id}`).delete());
+    await this.feedback.deleted('', () => this.database.doc(`${this.chat}/${id}`).delete());
   }
 
   protected async osSupportReqDone() {
