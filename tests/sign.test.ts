@@ -113,6 +113,7 @@ for (const [template, signin] of Object.entries({ default: 'Login', two: 'Signin
     await guest.isAt('#/sign');
     await guest.tap(signin);
     await guest.fill('Email', email);
+    await guest.see('Forgotten Password?');
     await guest.fill('Password', 'something else');
     await guest.page.keyboard.press('Enter');
     await guest.see('Login Error');

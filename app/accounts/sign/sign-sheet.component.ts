@@ -20,11 +20,7 @@ import { SignupFormComponent } from './signup-form.component';
           <ion-button fill="clear" expand="block" (click)="sign.presentTermsModal()">Terms & Conditions</ion-button>
         </app-signup-form>
       } @else {
-        <app-signin-form>
-          <ion-button fill="clear" expand="block" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()">
-            Forgotten Password?
-          </ion-button>
-        </app-signin-form>
+        <app-signin-form />
       }
     </ion-content>
   `,

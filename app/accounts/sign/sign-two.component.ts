@@ -17,9 +17,6 @@ import { SignupFormComponent } from './signup-form.component';
           <app-sign-screen heading="Login">
             <app-signin-form>
               <ion-button expand="block" fill="outline" (click)="sign.mode.set('signup')">Sign Up</ion-button>
-              <ion-button expand="block" fill="clear" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()">
-                Forgotten Password?
-              </ion-button>
             </app-signin-form>
           </app-sign-screen>
         }

@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { SignService } from '../sign.service';
 import { SignFieldComponent } from './sign-field.component';
 
-/** The one form to sign in. Layouts put their further buttons below it. */
+/** The one form to sign in, with the way to a new password. Layouts put their further buttons below the form. */
 @Component({
   selector: 'app-signin-form',
   imports: [IonButton, SignFieldComponent],
@@ -23,6 +23,9 @@ import { SignFieldComponent } from './sign-field.component';
       <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Login </ion-button>
     </form>
     <ng-content />
+    <ion-button fill="clear" expand="block" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()"
+      >Forgotten Password?</ion-button
+    >
   `,
   styles: `
     form {
