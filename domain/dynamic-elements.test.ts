@@ -116,7 +116,11 @@ test('a press leads into the app, out of it, or only changes the address', () =>
     ],
     [
       { queryParams: level, route: 'https://a.example' },
-      { clicked: 'https://a.example', parameters: { level: 'new' } },
+      { clicked: 'https://a.example', outside: 'https://a.example?level=new' },
+    ],
+    [
+      { queryParams: [{ key: 'subject', type: 'text', value: 'Yoga & more' }], route: 'https://a.example/x?a=1&subject=b#top' },
+      { clicked: 'https://a.example/x?a=1&subject=b#top', outside: 'https://a.example/x?a=1&subject=Yoga%20%26%20more#top' },
     ],
   ];
   for (const [own, expected] of cases) assert.deepEqual(pressTarget(newCtaElement(own), asking, render), expected, JSON.stringify(own));

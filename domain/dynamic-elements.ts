@@ -101,20 +101,29 @@ export interface PressTarget {
   parameters?: Record<string, string>;
 }
 
-/** Null where a press opens nothing. Parameters keep people in the app. */
+/** Null where a press opens nothing. */
 export function pressTarget(element: CtaElement, asking: Asking, render: Render): PressTarget | null {
   const { route, queryParams } = element;
   if (queryParams?.length) {
     const parameters = Object.fromEntries(
       queryParams.map(({ key, value }) => [key ?? '', render(value, 'route', asking.parameters)]).filter(([key]) => key),
     );
-    const [inside, query] = route && !isOutside(route) ? route.split('?') : [];
+    if (route && isOutside(route)) return { clicked: route, outside: withParameters(elementRoute(element, asking, render)!, parameters) };
+    const [inside, query] = route?.split('?') ?? [];
     // A collection that is stacked into one page has no other name
     const home = new URLSearchParams(query).get('home');
     return { clicked: route, parameters: home ? { home, ...parameters } : parameters, ...(inside && { inside }) };
   }
   const address = elementRoute(element, asking, render);
   return address ? { clicked: address, [isOutside(address) ? 'outside' : 'inside']: address } : null;
+}
+
+/** Mail apps take a "+" for itself, so blanks are written in full. */
+function withParameters(address: string, parameters: Record<string, string>): string {
+  const [, page, query, place] = /^([^?#]*)\??([^#]*)(.*)$/s.exec(address)!;
+  const others = query!.split('&').filter((part) => part && !Object.hasOwn(parameters, part.split('=')[0]!));
+  const added = Object.entries(parameters).map((pair) => pair.map(encodeURIComponent).join('='));
+  return `${page}?${[...others, ...added].join('&')}${place}`;
 }
 
 /** A copy of the block that draws every element of a section, filled for one of them. Undefined where there is no such block. */

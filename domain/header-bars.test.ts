@@ -25,6 +25,8 @@ test('which bars a header draws', () => {
     ['neither', { showTop: false, showScroll: false }, false, { y: 30 }],
     ['its address', { showRoutes: ['/bookings'] }, true],
     ['its address with a query', { showRoutes: ['/bookings'] }, false, { address: '/bookings?tab=2' }],
+    ['an address that nobody filled in', { showRoutes: ['', ' '] }, true],
+    ['one address, and one that nobody filled in', { showRoutes: ['', '/shop'] }, false],
     ['shown and hidden at once', { showRoutes: ['/bookings'], hideRoutes: ['/bookings'] }, false],
     ['everyone required', { requiredGroups: ['all'] }, true],
     ['everyone restricted', { restrictedGroups: ['all'] }, false],

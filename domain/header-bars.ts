@@ -173,8 +173,11 @@ function shouldShowForScroll({ showTop, showScroll }: NavbarToolbar, scroll: Too
   return (showTop && offset < 1) || (showScroll && offset > 0);
 }
 
-const shouldShowForRoute = ({ showRoutes, hideRoutes }: Conditions, address: string): boolean =>
-  !hideRoutes?.includes(address) && (!showRoutes?.length || showRoutes.includes(address));
+/** A row that staff have added and left empty asks for nothing. */
+function shouldShowForRoute({ showRoutes, hideRoutes }: Conditions, address: string): boolean {
+  const only = showRoutes?.filter((route) => route?.trim());
+  return !hideRoutes?.includes(address) && (!only?.length || only.includes(address));
+}
 
 /** Whether a page shows the menu button or the back button, unless staff have set one. */
 export function raisesForceMenu(

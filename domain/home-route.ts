@@ -19,8 +19,11 @@ export const newHomepageRule = (): HomepageRule => ({
   version: null,
 });
 
+/** Where everybody who is signed in starts, unless a rule leads elsewhere. */
+export const startOfMembers = (theme: { homepage?: string | null } | null | undefined): string => theme?.homepage?.trim() || '/profile';
+
 export interface HomeRouteFacts {
-  /** The theme's default for everybody who is signed in. */
+  /** The theme's `startOfMembers`. */
   homepage: string;
   /** The version of this build. */
   version: string;

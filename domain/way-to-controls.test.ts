@@ -28,6 +28,7 @@ test('staff on a phone find the controls by any link that they can see, and not 
     ['the profile', { toolbars: bar('avatar') }, true],
     ['a profile that has no such link', { toolbars: bar('avatar'), theme: sparse }, false],
   ];
-  for (const [what, theme, finds] of cases) assert.equal(await findsControls(theme, null, null), finds, what);
+  for (const [what, theme, finds] of cases) assert.equal(await findsControls({ homepage: '/location', ...theme }, null, null), finds, what);
+  assert.equal(await findsControls({ homepage: '' }, null, null), true, 'without a home people start on their profile');
   assert.equal(await findsControls({ homepage: '/profile', theme: sparse }, { customPages: controls }, null), true);
 });

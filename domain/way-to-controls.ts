@@ -1,4 +1,4 @@
-import { memberHomeRoute } from './home-route.ts';
+import { memberHomeRoute, startOfMembers } from './home-route.ts';
 import { shownEntries } from './menu.ts';
 import { type ProfileSettings, profileLinks } from './profile.ts';
 import { type ThemeSettings, themeDefaults } from './theme.ts';
@@ -21,7 +21,7 @@ export async function findsControls(theme: ThemeSettings, profile: ProfileSettin
     ...((variables.booleanshowtabbar && theme.tabs) || []),
   ];
   const home = await memberHomeRoute(theme.homepages ?? [], {
-    homepage: theme.homepage ?? '',
+    homepage: startOfMembers(theme),
     version: '',
     platforms: staff.platforms,
     readGroupIds: async () => staff.groups,

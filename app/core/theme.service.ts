@@ -2,6 +2,7 @@ import { DOCUMENT, Injectable, computed, effect, inject, linkedSignal, signal, u
 import { Router } from '@angular/router';
 import { MenuController } from '@ionic/angular/menu-controller';
 import type { ToolbarScroll } from '#domain/header-bars';
+import { startOfMembers } from '#domain/home-route';
 import { findPage, flatPages } from '#domain/menu';
 import { pageColors } from '#domain/page-colors';
 import {
@@ -87,7 +88,7 @@ export class ThemeService {
   readonly utilities = this.list('utilities');
   readonly tabs = this.list('tabs');
   readonly homepages = this.list('homepages');
-  readonly homepage = computed(() => this.stored()?.homepage || '/checkout');
+  readonly homepage = computed(() => startOfMembers(this.stored()));
   readonly toolbars = this.list('toolbars');
   readonly appstoreScreenshots = this.list('appstoreScreenshots');
   readonly preloadPages = computed(() => !!this.stored()?.preloadPages);

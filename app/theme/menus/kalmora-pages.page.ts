@@ -57,7 +57,7 @@ function homeRows(): FieldRow<HomeSettings>[] {
   return [
     { label: 'Custom', key: 'homepages', control: 'list', of: homepageRules() },
     { label: 'Defaults', control: 'heading', when: needsDefaults },
-    { label: 'Logged In', key: 'homepage', control: 'link', placeholder: '/route', when: needsDefaults },
+    { label: 'Logged In', key: 'homepage', control: 'link', placeholder: '/route', required: true, when: needsDefaults },
     { label: 'Not Logged In', control: 'reading', text: () => '/sign', when: needsDefaults },
   ];
 }
