@@ -170,3 +170,49 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   const guest = await person('guest', { at: address });
   await guest.see('For those who share it');
 });
+
+journey(
+  'who was added to a record takes nobody off who may do more, and keeps it when staff delete their level',
+  async ({ business, person }) => {
+    const { accounts, documents } = business.business;
+    await furnish(business.business);
+    const family = documents.read('relators/family')!;
+    const [sees, keeps] = family['permissions'];
+    const permissions = [
+      { ...sees, deleteForms: ['members'] },
+      { ...keeps, readForms: sees.readForms },
+    ];
+    const ben = await person('member', { at: '#/relators/family' });
+    const named = async (email: string, firstName: string) => {
+      const uid = accounts.find(email)?.uid ?? (await accounts.create({ email }));
+      await documents.write([{ type: 'merge', path: `users/${uid}`, data: { uid, firstName, lastName: 'bell' } }]);
+      return uid;
+    };
+    const [his, hers, dads] = [await named('member1@example.com', 'ben'), await named('mia@x.com', 'mia'), await named('dad@x.com', 'dan')];
+    const path = 'relators/family/implementations/bells';
+    const shared = () => documents.read(path)!;
+    await documents.write([
+      { type: 'merge', path: 'relators/family', data: { permissions } },
+      put(path, { name: 'The Bells', parent: null, sees: [hers, his, dads], keeps: [hers] }),
+    ]);
+    await ben.tap('The Bells');
+    await ben.tap('Members');
+    await ben.tap('Edit');
+    await ben.tap('Remove Dan Bell');
+    await ben.see('Deleted user');
+    assert.equal(await ben.page.getByRole('button', { name: 'Remove Mia Bell' }).count(), 0);
+
+    const sam = await person('staff', { at: '#/relator/family' });
+    await sam.tap('Members');
+    await sam.tap('sees');
+    await sam.tap('Delete');
+    await sam.see('Editor');
+    await sam.tap('Save');
+    await sam.see(/^1 person holds only “sees”/);
+    await sam.tap('Move');
+    await sam.see('Saved relator');
+    await documents.settled();
+    assert.deepEqual(shared()['keeps'], [hers, his]);
+    await ben.see('You are a keeps');
+  },
+);
