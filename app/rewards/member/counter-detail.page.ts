@@ -75,7 +75,7 @@ import { RewardProgramsService } from '../reward-programs.service';
               <h2 class="section">Rules</h2>
               <div class="list">
                 @for (rule of rules(); track $index) {
-                  <app-list-row [heading]="rule" />
+                  <app-list-row [heading]="rule.text" [line]="rule.comes" />
                 }
               </div>
             }
@@ -165,7 +165,11 @@ export class CounterDetail {
   protected readonly rules = computed(() =>
     (this.counter()?.rewardProgramAssetConfigs ?? []).map((rule) => {
       const more = rule.formFeildMultiplerId ? ' multiplied by form input' : '';
-      return ruleText(rule, this.unit()) + more;
+      const isBooked = rule.type === 'earner' && rule.earnerAssetType === 'bookable';
+      return {
+        text: ruleText(rule, this.unit()) + more,
+        comes: isBooked ? 'Comes once cancelling costs something, at the latest when it begins.' : null,
+      };
     }),
   );
 
