@@ -310,6 +310,9 @@ test('what nobody on the staff has sent is texted ten times a day to a number, a
   await documents.write([paidBy(others[5]!)]);
   assert.deepEqual((await tell(others[5]!, 3)).slice(0, 2), [3, 0]);
 
+  await documents.write([dial(others[5]!, '+4917111')]);
+  assert.deepEqual((await tell(others[5]!, 8)).slice(0, 2), [7, 1], 'another number brings no more');
+
   clock.move({ days: 1 });
   await runDueJobs(business);
   assert.deepEqual(await tell(ben, 3), [3, 0], 'it is over by itself');

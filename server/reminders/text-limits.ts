@@ -7,7 +7,7 @@ import { hasPaid } from '../payments/has-paid.ts';
 
 const day = 24 * 60 * 60 * 1000;
 
-/** A day: to one number, whoever asks, and to all together who have never paid here. */
+/** A day: to one number, whoever asks, or one person, whatever their number is by then, and to all together who have never paid here. */
 const most = { number: 10, newcomers: 50 };
 
 const told = {
@@ -39,8 +39,8 @@ export async function limitTexts({ clock, db, documents, jobs, matters }: Busine
     if (sumOf(toNewcomers.get(0)) < most.newcomers) await dashboard.settle('newcomers');
   });
 
-  const reachedBy = (number: string, isNew: boolean, since: number) => {
-    if (sumOf(toNumber.get(since, number)) >= most.number) return 'number';
+  const reachedBy = (whose: string[], isNew: boolean, since: number) => {
+    if (whose.some((one) => sumOf(toNumber.get(since, one)) >= most.number)) return 'number';
     return isNew && sumOf(toNewcomers.get(since)) >= most.newcomers ? 'newcomers' : null;
   };
 
@@ -54,10 +54,14 @@ export async function limitTexts({ clock, db, documents, jobs, matters }: Busine
     // nothing leaves
     if (!canText(documents.read(twilioPath))) return null;
     const now = clock.now().getTime();
-    const reached = reachedBy(number, isNew, now - day);
+    const reached = reachedBy([number, uid], isNew, now - day);
     if (!reached) {
       // a full disk keeps the text from being sent, too
-      documents.write([], () => void note.run(now, number, Number(isNew))).catch(() => {});
+      const count = () => {
+        note.run(now, number, Number(isNew));
+        note.run(now, uid, 0);
+      };
+      documents.write([], count).catch(() => {});
       return null;
     }
     const route = reached === 'number' ? `/controls/users/${uid}` : null;
