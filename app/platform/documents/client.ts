@@ -142,8 +142,12 @@ class Client implements Channel {
   private heardAt = 0;
   /** The deadline for a message from the backend. */
   private answerBy: number | null = null;
-  /** Backoff factor: grows when a connection seems dead, as it may only be slow. */
+  /** Backoff factor: grows when a connection seems dead, as it may only be slow, and shrinks as pings are answered in good time. */
   private calm = 1;
+  private pingedAt: number | null = null;
+  /** The device may have slept, so a line that doesn't answer is dead, not slow. */
+  private waking = false;
+  private lookedAt = Date.now();
   private unsent = 0;
   private pause = firstPause;
   private retry: ReturnType<typeof setTimeout> | undefined;
@@ -282,6 +286,8 @@ class Client implements Channel {
     const socket = new WebSocket(`${this.options.url.replace(/^http/, 'ws')}/documents`);
     this.socket = socket;
     this.answerBy = Date.now() + quiet * this.calm;
+    this.pingedAt = null;
+    this.waking = false;
     socket.onopen = () => {
       for (const entry of this.open.values()) {
         entry.sent = false;
@@ -369,21 +375,32 @@ class Client implements Channel {
 
   private readonly wake = () => {
     if (this.closed || globalThis.document?.hidden) return;
-    if (this.ready) return this.probe(soon);
+    if (this.ready) return this.probe(soon, true);
     this.pause = firstPause;
     if (this.socket?.readyState === WebSocket.OPEN) return;
     this.drop();
     this.connect();
   };
 
-  private probe(patience: number) {
+  private probe(patience: number, waking = false) {
+    this.waking = waking;
+    this.pingedAt ??= Date.now();
     this.answerBy = Date.now() + patience;
     this.socket?.send(encode({ type: 'ping' }));
+  }
+
+  /** With half the calm, an answer that takes twice as long would still be in time. */
+  private answered() {
+    if (this.pingedAt !== null && Date.now() - this.pingedAt < (soon * this.calm) / 4) this.calm = Math.max(this.calm / 2, 1);
+    this.pingedAt = null;
   }
 
   /** Once a second. */
   private look() {
     const now = Date.now();
+    // Nothing tells that a computer has slept whose screen shows the app all the time
+    if (now - this.lookedAt > quiet) this.wake();
+    this.lookedAt = now;
     this.checkLine(now);
     const { lostAt } = this;
     if (lostAt === null) return;
@@ -402,7 +419,7 @@ class Client implements Channel {
       if (now - this.heardAt > patience) this.probe(patience);
     } else if (moves) this.answerBy = now + patience;
     else if (now > this.answerBy) {
-      this.calm = Math.min(this.calm * 2, 16);
+      if (!this.waking) this.calm = Math.min(this.calm * 2, 16);
       this.lost(socket);
     }
   }
@@ -427,7 +444,7 @@ class Client implements Channel {
   private receive(answer: Answer) {
     // A backend that takes connections and says nothing isn't asked all the time
     this.pause = firstPause;
-    if ('pong' in answer) return;
+    if ('pong' in answer) return this.answered();
     if (!('n' in answer)) return this.pass(answer);
     const entry = this.open.get(answer.n);
     if (!entry) return;
