@@ -45,6 +45,8 @@ export interface ReminderRecord extends Schedule, Record<Channel, boolean> {
   automation: string | null;
   automationTrigger: string | null;
   automationSource: string | null;
+  /** Which of the rule's steps it is. */
+  listMark?: string;
   /** The step is dropped after this time: a reminder is useless once the booking has begun. */
   notAfter: Date | null;
   runOccurances: number | null;

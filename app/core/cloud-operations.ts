@@ -202,7 +202,8 @@ export abstract class CloudOperations {
   getUsersRewards = (id: string, lowerLimit: number, upperLimit: number) =>
     this.post<string[]>('users/getByReward', { id, lowerLimit, upperLimit });
   getUsersCart = () => this.post<string[]>('users/getByCart');
-  addAutoprocess = (uid: string, process: Data) => this.post('autoprocess', { uid, process });
+  /** With the same `key` it is added once, however often that is tried. */
+  addAutoprocess = (uid: string, process: Data, key?: string) => this.post('autoprocess', { uid, process, ...(key && { key }) });
   removeAutoprocess = (uid: string, processId: string) => this.post('autoprocess/remove', { uid, processId });
 
   // bookings, stock and messages

@@ -230,6 +230,49 @@ test('staff add a stored rule to a member and take it away, and the one that fol
   assert.deepEqual(business.accounts.rolesOf(sam.uid), ['staff']);
 });
 
+test('who is in the middle of a corrected automation gets the new words, nothing that was deleted, and no step twice', async () => {
+  await using business = await testBusiness();
+  const { call, clock, documents } = business;
+  const [anna, ben, sam] = [await business.member(), await business.member(), await business.member('staff')];
+  const step = (listMark: string, title: string, days: number) => ({ ...push(title, days * 24 * 60), listMark });
+  const [hello, tip, offer, last] = [step('a', 'Helo', 0), step('b', 'Tipp', 1), step('c', 'Half price', 2), step('d', 'Bye', 3)];
+  const { path } = rule('care', {});
+  const save = (...processTemplates: ProcessTemplate[]) => documents.write([{ type: 'merge', path, data: { processTemplates } }]);
+  await documents.write([rule('care', { followerAutoprocessId: 'next' }), rule('next', { processTemplates: [push('Next', 24 * 60)] })]);
+  await save(hello, tip, offer, last);
+  const start = (uid: string, key?: string) => call('stripeExpressApp/autoprocess', { uid, process: { id: 'care' }, key }, sam);
+  await start(anna.uid, 'once');
+  await start(ben.uid);
+  const titles = async ({ uid }: Person) => (await steps(business, { uid })).map((one) => one.replace(/ \d\d-.*/, ''));
+  clock.move({ minutes: 6 });
+  assert.deepEqual(await titles(anna), ['Tipp', 'Half price', 'Bye']);
+  await business
+    .connect(sam)
+    .business.doc(`${remindersPath(ben.uid)}/${await idOf(ben, 'Tipp')}`)
+    .update({ title: 'Ben, a tip' });
+
+  const right = { ...tip, title: 'Tip', minsFromTrigger: 5 };
+  await save({ ...hello, title: 'Hello' }, right, step('e', 'New', 1));
+  assert.deepEqual(await titles(anna), ['Tip', 'null', 'null']);
+  assert.deepEqual(await titles(ben), ['Ben, a tip', 'null', 'null']);
+  await save(hello, right, offer);
+  assert.deepEqual(await titles(anna), ['Tip', 'Half price', 'null'], 'staff have thought again');
+  assert.equal((await start(anna.uid, 'once')).status, 200);
+  assert.equal((await titles(anna)).length, 3, 'it was only the answer that was lost');
+
+  for (let passed = 0; passed < 5; passed++) {
+    clock.move({ days: 1 });
+    await titles(anna);
+  }
+  const got = sent(business).flatMap((message) => (message.kind === 'push' && message.to === anna.uid ? message.title : []));
+  assert.deepEqual(got, ['Helo', 'Tip', 'Half price', 'Next']);
+
+  async function idOf({ uid }: Person, title: string) {
+    const found = documents.query({ collection: remindersPath(uid), where: [{ field: 'title', op: '==', value: title }], order: [] });
+    return found[0]!['id'] as string;
+  }
+});
+
 /** Another system, which keeps what it is told, unless it is away. */
 async function listener(context: TestContext) {
   const calls: Data[] = [];

@@ -1,8 +1,17 @@
 /** Runs staff's rules: turns the steps of a rule into reminders of the member. */
 
 import { createHash } from 'node:crypto';
-import { type AutoprocessorRecord, type ProcessTemplate, type TriggerType, autoprocessorsPath, triggers } from '#domain/automations';
+import {
+  type AutoprocessorRecord,
+  type ProcessTemplate,
+  type TriggerType,
+  autoprocessorsPath,
+  newProcessTemplate,
+  triggers,
+} from '#domain/automations';
+import { textOf } from '#domain/encoding';
 import { type Condition, type Data, type Write, newId } from '#domain/documents';
+import { type WithElementId, hasElementId, withElementIds } from '#domain/element-ids';
 import { locationsPath } from '#domain/locations';
 import { type ReminderRecord, channels, isStaffOnly, newReminder, remindersPath, toMember } from '#domain/reminders';
 import { utcTime } from '#domain/schedule';
@@ -31,11 +40,13 @@ interface Start {
   key: string;
 }
 
+const templatesOf = (rule: Rule): (ProcessTemplate & WithElementId)[] => withElementIds(rule.processTemplates ?? []);
+
 /** The steps of a rule as reminders. Steps in the past are left out. */
 function stepsOf(documents: Reader, rule: Rule, { uid, trigger, source, time, from = time, key }: Start): Write[] {
   const location = locationOf(documents, { uid });
   const locationTimezone = location && (documents.read(`${locationsPath}/${location}`)?.['openingHoursTz'] ?? null);
-  const steps = (rule.processTemplates ?? []).flatMap((step, place) => {
+  const steps = templatesOf(rule).flatMap((step, place) => {
     const at = new Date(Math.ceil((from.getTime() + step.minsFromTrigger * minute) / check) * check);
     return step.type && at >= time ? { step, place, at } : [];
   });
@@ -43,7 +54,7 @@ function stepsOf(documents: Reader, rule: Rule, { uid, trigger, source, time, fr
   return steps.map((one): Write => {
     const { step, place, at } = one;
     const id = createHash('sha256')
-      .update(JSON.stringify([rule.id, key, place]))
+      .update(JSON.stringify([rule.id, key, step.listMark ?? place]))
       .digest('hex')
       .slice(0, 20);
     const data = newReminder({
@@ -70,6 +81,34 @@ function actionOf({ type, emailTemplateId, taskDueTime, minsFromTrigger: _, ...s
   return { ...step, ...flags, adaptive: type === 'adaptive', templateId: emailTemplateId, taskDueHours: (taskDueTime || 0) / 60 };
 }
 
+const nothing = actionOf(newProcessTemplate());
+
+/**
+ * A waiting step as its rule has it by now. Its time stays, and what somebody has written for this member. One that is no longer in the
+ * rule does nothing, and what follows the rule still comes.
+ */
+export function asCorrected(documents: Pick<Documents, 'read'>, step: ReminderRecord): ReminderRecord {
+  const { automation, autoProcessFollowerId, listMark, ownWords, title, message } = step;
+  const rule = listMark ? (find(documents, autoprocessorsPath, automation) as Rule | null) : null;
+  if (!rule) return step;
+  const template = templatesOf(rule).find((one) => one.listMark === listMark);
+  // Without stored marks, as a script writes them, nobody can tell a changed step from a new one
+  if (!template && !rule.processTemplates?.every(hasElementId)) return step;
+  const follower = autoProcessFollowerId && rule.followerAutoprocessId;
+  const words = template && ownWords !== undefined ? { title, message } : {};
+  return { ...step, ...(template ? actionOf(template) : nothing), ...words, autoProcessFollowerId: follower };
+}
+
+/** Steps that were planned by earlier versions don't always say which one they are. */
+export function marked(documents: Pick<Documents, 'read'>, step: ReminderRecord, path: string): Write[] {
+  const rule = step.listMark ? null : (find(documents, autoprocessorsPath, step.automation) as Rule | null);
+  const isIt = (template: ProcessTemplate) =>
+    Object.entries(actionOf(template)).every(([field, value]) => textOf(value) === textOf((step as unknown as Data)[field]));
+  const template = rule && (rule.processTemplates ?? []).findIndex(isIt);
+  const listMark = template === null || template < 0 ? null : templatesOf(rule!)[template]!.listMark;
+  return listMark ? [{ type: 'merge', path, data: { listMark } }] : [];
+}
+
 /** Of reminders. */
 export const isPutAway: Condition = { field: 'endedWith.path', op: '>', value: '' };
 
@@ -84,8 +123,10 @@ export const waitingSteps = (documents: Pick<Documents, 'query'>, uid: string): 
 const removing = (uid: string, steps: readonly Data[]) =>
   steps.map(({ id }): Write => ({ type: 'delete', path: `${remindersPath(uid)}/${id}` }));
 
-export function addRule(documents: Reader, uid: string, rule: Data, now: Date): Write[] {
-  return stepsOf(documents, rule as Rule, { uid, trigger: 'manual', source: null, time: now, key: newId() });
+/** With the same `key` it is added once. */
+export function addRule(documents: Reader, uid: string, rule: Data, now: Date, key = newId()): Write[] {
+  const steps = stepsOf(documents, rule as Rule, { uid, trigger: 'manual', source: null, time: now, key });
+  return steps.some(({ path }) => documents.read(path)) ? [] : steps;
 }
 
 export const removeRule = (documents: Reader, uid: string, id: string): Write[] =>

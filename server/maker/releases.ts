@@ -25,6 +25,11 @@ export const releases: Release[] = [
           'With “Revert” in the history, members who were in the middle of it get what is still to come. Recurring notes of a deleted notebook go on, too.',
       },
       {
+        name: 'A typo in an automation? Correct it',
+        announcementNotes:
+          'Members who are in the middle of it get the new words, and no step that you have deleted. Changed times and new steps hold for who starts from now on.',
+      },
+      {
         name: 'After a restore, nobody pays for nothing',
         announcementNotes:
           'Whose membership is newer than the backup stands on your dashboard. When they subscribe again, they go on without paying twice.',

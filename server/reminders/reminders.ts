@@ -6,7 +6,7 @@ import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, on
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { knownZone, shownAt } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
-import { follow } from '../automations/rules.ts';
+import { asCorrected, follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
@@ -54,7 +54,7 @@ export async function addReminders(business: Business) {
     due: (record) => (record['archived'] || !isSchedule(record) ? null : nextTime(record as ReminderRecord, record['since'])),
     happen(record, now, path) {
       // The path tells the owner, not the record.
-      const reminder = { ...record, uid: path.split('/')[1]! } as ReminderRecord;
+      const reminder = asCorrected(documents, { ...record, uid: path.split('/')[1]! } as ReminderRecord);
       const isTooLate = !!reminder.notAfter && now >= reminder.notAfter;
       const nothing = { writes: [], messages: [], adaptiveModeRun: null, reachedNobody: false };
       const { writes, messages, ...how } = isTooLate ? nothing : remind(saidFor(reminder, now), now);

@@ -119,8 +119,10 @@ export class UserAutomationsPage {
   protected readonly showWorkers = signal<string | undefined>('single');
   protected readonly autoprocessors = live(() => this.database.collection<AutoprocessorRecord>(autoprocessorsPath), []);
   protected readonly stored = live(() => this.database.collection<Listed>(remindersPath(this.member.uid)).orderBy('time', 'desc'), []);
-  /** Recurring notes are kept with them, and do nothing but leave notes. */
-  protected readonly userReminders = computed(() => this.stored().filter(({ noteTemplate, endedWith }) => !noteTemplate && !endedWith));
+  /** Recurring notes are kept with them, and do nothing but leave notes. A step that staff have deleted does nothing at all. */
+  protected readonly userReminders = computed(() =>
+    this.stored().filter((one) => !one.noteTemplate && !one.endedWith && ways.some(([flag]) => one[flag])),
+  );
   protected readonly shown = computed(() => {
     const isShown = this.showWorkers() === 'recurring' ? (one: Listed) => rhythms(one).length > 0 : ({ time }: Listed) => !!time;
     return this.userReminders().filter(isShown);

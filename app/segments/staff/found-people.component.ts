@@ -18,6 +18,9 @@ import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
+/** Starts of automations that didn't reach everybody, by the automation and whom staff had found. The next try is for the others alone. */
+const unfinished = new Map<string, { key: string; reached: Set<string> }>();
+
 /** The people that staff have found, and what can be done with all of them at once. */
 @Component({
   selector: 'app-found-people',
@@ -107,7 +110,7 @@ export class FoundPeopleComponent {
     if (!(await this.leavingStaff.mayDelete(this.people()))) return;
     let left: UserRecord[] = [];
     const deleting = async (password?: string) =>
-      (left = await this.forEach('Not deleted', ({ uid }) => firstValueFrom(this.cloud.deleteUser(uid, password))));
+      (left = await this.forEach(this.people(), 'Not deleted', ({ uid }) => firstValueFrom(this.cloud.deleteUser(uid, password))));
     if (!(await withPassword(this.overlays, deleting, { covers: true }))) return;
     if (left.length) this.people.set(left);
     else await this.router.navigateByUrl('/controls');
@@ -127,15 +130,28 @@ export class FoundPeopleComponent {
     });
     const process = processes.find(({ id }) => id === data?.values);
     if (role !== 'add' || !process) return;
-    const left = await this.forEach('Not added', ({ uid }) => firstValueFrom(this.cloud.addAutoprocess(uid, process)));
-    if (!left.length) await this.feedback.presentAlert('Added', '', 'Added process to all users in group');
+    const start = `${process.id} ${this.by()}`;
+    const { key, reached } = unfinished.get(start) ?? { key: this.database.newId(), reached: new Set<string>() };
+    unfinished.set(start, { key, reached });
+    const others = this.people().filter(({ uid }) => !reached.has(uid));
+    const left = await this.forEach(others, 'Not added', async ({ uid }) => {
+      await firstValueFrom(this.cloud.addAutoprocess(uid, process, key));
+      reached.add(uid);
+    });
+    if (left.length) return;
+    unfinished.delete(start);
+    await this.feedback.presentAlert('Added', '', 'Added process to all users in group');
   }
 
   /** Whoever deletes the own account can't do anything afterwards, so it comes last. */
-  private async forEach(failed: string, work: (user: UserRecord) => Promise<unknown>): Promise<UserRecord[]> {
+  private async forEach(
+    people: readonly UserRecord[],
+    failed: string,
+    work: (user: UserRecord) => Promise<unknown>,
+  ): Promise<UserRecord[]> {
     const isOwn = ({ uid }: UserRecord) => Number(uid === this.auth.uid());
     return this.forEverybody(
-      this.people().toSorted((a, b) => isOwn(a) - isOwn(b)),
+      people.toSorted((a, b) => isOwn(a) - isOwn(b)),
       failed,
       work,
     );
