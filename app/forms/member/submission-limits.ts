@@ -1,10 +1,10 @@
 import { type Signal, computed, inject } from '@angular/core';
-import { dayjs } from '#domain/dates';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { opensAgain } from '#domain/forms/limits';
 import { homeZone } from '#domain/home-zone';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
+import { returnTimeRelative } from '../../kit/relative-time';
 import { DATABASE } from '../../platform/hosts';
 
 /** How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived. */
@@ -31,6 +31,6 @@ export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: 
     checking: stored.loading,
     failsNoSubmissionCheck,
     failsIntervalCheck,
-    lastSubmission: computed(() => dayjs(failsIntervalCheck()?.submissionTime).fromNow()),
+    lastSubmission: computed(() => returnTimeRelative(failsIntervalCheck()?.submissionTime)),
   };
 }

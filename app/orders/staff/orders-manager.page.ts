@@ -4,7 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { chosenOptions } from '#domain/cart';
-import { dayjs } from '#domain/dates';
 import type { OrderRecord } from '#domain/orders';
 import { fullName, nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
@@ -15,6 +14,7 @@ import { ColumnNamesComponent } from '../../kit/column-names.component';
 import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { timeBadge } from '../../kit/relative-time';
 import { ShowMoreComponent } from '../../kit/show-more.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
 import { StatusFilterComponent } from '../../statuses/status-filter.component';
@@ -88,7 +88,7 @@ const help: Help = {
               <app-badges
                 [of]="[
                   [order.status, 'dark'],
-                  [returnTimeSince(order.time), 'medium'],
+                  timeBadge(order.time, 'medium'),
                   [order.paid && 'paid ' + money(order.price, order), 'success'],
                   [order.refundedAmount > 0 && 'refunded ' + money(order.refundedAmount, order), 'warning'],
                   [!order.paid && order.price > 0 && 'unpaid ' + money(order.price, order), 'danger'],
@@ -123,7 +123,7 @@ export class OrdersManager {
   protected readonly queue = this.flow.queue<OrderRecord>('time');
   protected readonly chosenOptions = chosenOptions;
   protected readonly fullName = fullName;
-  protected returnTimeSince = (time: Date) => dayjs(time).fromNow();
+  protected readonly timeBadge = timeBadge;
 
   protected orderDetail(order: OrderRecord) {
     return this.router.navigateByUrl(copyAddress('/staffDetailOrder', order));

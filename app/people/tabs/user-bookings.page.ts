@@ -7,7 +7,7 @@ import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
-import { timeBadge } from '../relative-time';
+import { timeBadge } from '../../kit/relative-time';
 import { type UserRow, UserTabComponent } from '../user-tab.component';
 
 /** What a member has booked, the latest first. */

@@ -13,7 +13,7 @@ import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
-import { timeBadge } from '../relative-time';
+import { timeBadge } from '../../kit/relative-time';
 import { type UserRow, UserTabComponent } from '../user-tab.component';
 
 const page = 50;

@@ -5,7 +5,7 @@ import { live } from '../../core/live';
 import { NoteCollectionsService } from '../../notes/note-collections.service';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
-import { timeBadge } from '../relative-time';
+import { timeBadge } from '../../kit/relative-time';
 import { type UserRow, UserTabComponent } from '../user-tab.component';
 
 const page = 50;

@@ -6,7 +6,7 @@ import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
-import { timeBadge } from '../relative-time';
+import { timeBadge } from '../../kit/relative-time';
 import { UserTabComponent, listTab } from '../user-tab.component';
 
 /** What a member has bought, the latest first, and what lies in their cart. */

@@ -10,7 +10,7 @@ import { PaymentService } from '../../core/payment.service';
 import { onReturn } from '../../core/visits';
 import { DATABASE } from '../../platform/hosts';
 import { memberOfPage } from '../member-of-page';
-import { timeBadge } from '../relative-time';
+import { timeBadge } from '../../kit/relative-time';
 import { UserTabComponent, listTab } from '../user-tab.component';
 
 /** What a member has subscribed to, and what the card service has charged for it. */

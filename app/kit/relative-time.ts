@@ -1,9 +1,9 @@
 import { dayjs } from '#domain/dates';
 import { everyMinute } from '../core/clock';
-import type { Badge } from '../kit/badges.component';
+import type { Badge } from './badges.component';
 
 /** How long ago, or how far ahead: "3 days ago". It stays right while the page is open. */
-function returnTimeRelative(time: Date | number | null | undefined): string {
+export function returnTimeRelative(time: Date | number | null | undefined): string {
   everyMinute();
   return time ? dayjs(time).fromNow() : '';
 }
