@@ -66,19 +66,61 @@ export const newAutoprocessor = (own: Partial<AutoprocessorRecord> = {}): Autopr
 
 type Followed = Pick<AutoprocessorRecord, 'id' | 'followerAutoprocessId'>;
 
+/** Whether a rule is followed by the one with this id, directly or by way of others. */
+function leadsTo(rule: Followed, id: string | null, rules: readonly Followed[]): boolean {
+  const passed = new Set<string>();
+  let next = rule.followerAutoprocessId;
+  while (next && next !== id && !passed.has(next)) {
+    passed.add(next);
+    next = rules.find(({ id }) => id === next)?.followerAutoprocessId ?? null;
+  }
+  return !!next && next === id;
+}
+
 /**
  * What follows a rule that another one is merged into. Where the followers of the other one lead back to it, it keeps its own, or members
  * would get it for ever. `gone`: the id of the other one, if that is deleted.
  */
 export function followerInPlaceOf(merged: Followed, target: Followed, gone: string | null, rules: readonly Followed[]): string | null {
-  const passed = new Set<string>();
-  let next = merged.followerAutoprocessId;
-  while (next && next !== target.id && !passed.has(next)) {
-    passed.add(next);
-    next = rules.find(({ id }) => id === next)?.followerAutoprocessId ?? null;
-  }
-  if (next !== target.id) return merged.followerAutoprocessId;
+  if (!leadsTo(merged, target.id, rules)) return merged.followerAutoprocessId;
   return target.followerAutoprocessId === gone ? null : target.followerAutoprocessId;
+}
+
+/** Whether members get a rule again and again, because it follows itself or moves them in the segment whose changes start it. */
+export function startsItself(rule: AutoprocessorRecord, rules: readonly Followed[]): boolean {
+  if (leadsTo(rule, rule.id, rules)) return true;
+  const { triggerTypes, triggerFilterIds, segmentOperator } = rule;
+  if (!triggerTypes.includes('segment')) return false;
+  const moves = rule.processTemplates.filter(
+    ({ type, adaptivePriorities }) => type === 'grouper' || adaptivePriorities?.includes('grouper'),
+  );
+  const starting = { add: 'add', delete: 'remove' }[segmentOperator ?? 'add'];
+  // Who is in a segment already can't join it
+  return moves.some(
+    ({ grouperOperation, grouperUserGroupId: id }) =>
+      !!id &&
+      grouperOperation === starting &&
+      (!triggerFilterIds.length || triggerFilterIds.includes(id)) &&
+      moves.some((other) => other.grouperUserGroupId === id && other.grouperOperation !== starting),
+  );
+}
+
+/** Why a rule never starts by itself, though it has triggers. `offered` are the ids of things of a kind; null while they aren't known. */
+export function whyNeverStarts(
+  { triggerTypes, triggerFilterIds, segmentOperator }: AutoprocessorRecord,
+  offered: (asset: TriggerAsset) => readonly unknown[] | null,
+): string | null {
+  const chosen = triggers.filter(({ value }) => triggerTypes.includes(value));
+  if (!chosen.length) return null;
+  const isOpen = ({ value }: (typeof triggers)[number]) => value !== 'segment' || !!segmentOperator;
+  if (!chosen.some(isOpen)) return 'It never starts: choose a Segment Change.';
+  const fits = ({ asset }: (typeof triggers)[number]) => {
+    const ids = asset && triggerFilterIds.length ? offered(asset) : null;
+    return !ids || triggerFilterIds.some((id) => ids.includes(id));
+  };
+  return chosen.some((trigger) => isOpen(trigger) && fits(trigger))
+    ? null
+    : 'It never starts: nothing in Trigger Filters fits these triggers.';
 }
 
 export type StepType = Channel | 'adaptive';

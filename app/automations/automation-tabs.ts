@@ -20,6 +20,8 @@ export function automationTabs(its: {
   filters: Choices;
   assets: Choices;
   rules: Choices;
+  startsItself: () => boolean;
+  whyNeverStarts: () => string | null;
 }): readonly EditorTab<AutoprocessorRecord>[] {
   return [
     {
@@ -41,9 +43,13 @@ export function automationTabs(its: {
           key: 'triggerTypes',
           control: 'choice',
           several: true,
-          choices: triggers,
+          choices: () => triggers.filter(({ value }) => value === 'booking' || !isAutoreminder(its.record())),
           expected: true,
-          locked: isAutoreminder,
+          // A duplicate has none yet
+          locked: (rule) => isAutoreminder(rule) && rule.triggerTypes.length > 0,
+          get help() {
+            return its.whyNeverStarts() ?? undefined;
+          },
         },
         {
           label: 'Trigger Filters',
@@ -107,6 +113,7 @@ export function automationTabs(its: {
           choices: its.rules,
           placeholder: 'none',
           get help() {
+            if (its.startsItself()) return 'This automation starts itself: members get it again and again, until you take it from them.';
             const usual = 'i.e. when the final process finishes add this process to the user.';
             return isAutoreminder(its.record()) ? `${usual} All reminders are automatically removed if the booking is cancelled.` : usual;
           },

@@ -1,7 +1,15 @@
 import { Component, computed, effect, inject, input, untracked } from '@angular/core';
 import { form, validate } from '@angular/forms/signals';
 import { Router } from '@angular/router';
-import { type AutoprocessorRecord, type TriggerAsset, autoprocessorsPath, autoreminder, newAutoprocessor } from '#domain/automations';
+import {
+  type AutoprocessorRecord,
+  type TriggerAsset,
+  autoprocessorsPath,
+  autoreminder,
+  newAutoprocessor,
+  startsItself,
+  whyNeverStarts,
+} from '#domain/automations';
 import type { BookableRecord } from '#domain/bookables';
 import { features } from '#domain/collections';
 import { type Sending, sendingPath } from '#domain/integrations';
@@ -71,6 +79,7 @@ export class AutoprocessCrudPage {
     segment: recordChoices(features.segments.items),
   };
   private readonly rules = recordChoices({ path: autoprocessorsPath, name: 'name' });
+  private readonly stored = live(() => this.database.collection<AutoprocessorRecord>(autoprocessorsPath), []);
 
   private readonly sending = live(() => this.database.doc<Sending>(sendingPath));
 
@@ -89,6 +98,11 @@ export class AutoprocessCrudPage {
       const rules = this.rules();
       return rules && [...titled(rules), { value: null, label: 'None' }];
     },
+    startsItself: () => {
+      const rule = { ...this.draft.record(), id: this.draft.id() };
+      return startsItself(rule, [rule, ...this.stored().filter(({ id }) => id !== rule.id)]);
+    },
+    whyNeverStarts: () => whyNeverStarts(this.draft.record(), (asset) => this.assets[asset]()?.map(({ value }) => value) ?? null),
   });
 
   protected readonly form = form(this.draft.record, (path) => {

@@ -1,5 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { type AutoprocessorRecord, autoprocessorsPath, followerInPlaceOf, triggers } from '#domain/automations';
+import { withElementIds } from '#domain/element-ids';
 import { live } from '../core/live';
 import { type OrderedKind, OrderedPageComponent } from '../kit/ordered-page.component';
 import { DATABASE } from '../platform/hosts';
@@ -26,10 +27,16 @@ export class AutoprocessManager {
     backTo: '/controls',
     copied: true,
     keeps: (rule, target, moves, from) => {
-      if (!target) return {};
+      // Otherwise everybody would get it twice from now on
+      if (!target) return { triggerTypes: [] };
       const [merged, into] = [rule, target] as [AutoprocessorRecord, AutoprocessorRecord];
-      return { followerAutoprocessId: followerInPlaceOf(merged, into, moves ? from : null, this.rules()) };
+      return {
+        followerAutoprocessId: followerInPlaceOf(merged, into, moves ? from : null, this.rules()),
+        processTemplates: withElementIds(merged.processTemplates ?? []),
+      };
     },
+    replaces: 'triggers and steps',
+    lost: 'Who is in the middle of it gets none of its old steps any more.',
     about: 'What happens by itself, such as a message to members after their first class.',
     line: ({ triggerTypes, processTemplates }: Partial<AutoprocessorRecord>) => {
       const starts = triggers.filter(({ value }) => triggerTypes?.includes(value)).map(({ label }) => label);

@@ -30,6 +30,8 @@ interface Copying {
   made?: MadeForCopy;
   /** "price and text": what staff read that the target loses. */
   replaces?: string;
+  /** And what becomes of that, as a sentence. */
+  lost?: string;
 }
 
 /** Duplicates records of a collection, and merges one into another. `path` is the collection's, with a "/" at its end. */
@@ -64,7 +66,7 @@ export class MergeAssetService {
     type: string,
     path: string,
     nameField: string,
-    { asks, keeps, made, replaces }: Copying = {},
+    { asks, keeps, made, replaces, lost: also }: Copying = {},
   ): Promise<void> {
     const kind = kindIn(path.slice(0, -1));
     if (all.length < 2) return this.feedback.presentToast(`Must have more than 1 ${kind} in the collection to merge.`, 2000, 'middle');
@@ -75,7 +77,7 @@ export class MergeAssetService {
     const { told, both } = await this.heldRecords(path + item.id, name, target.id);
     const moving = told.length ? ['', ...told.map(({ has }) => has), `"Merge and Delete" takes that along to ${other}.`] : [];
     if (both.length) moving.push('', ...both);
-    const lost = replaces ? [`The ${replaces} of ${other} are replaced.`] : [];
+    const lost = replaces ? [[`The ${replaces} of ${other} are replaced.`, also].filter(Boolean).join(' ')] : [];
     const { role } = await this.overlays.ask({
       header: 'Confirm',
       message: [`Are you sure you want to merge ${name} into ${other}`, ...lost, ...moving].join('\n'),

@@ -37,6 +37,9 @@ export interface OrderedKind {
   /** Staff can duplicate one, and merge two. */
   copied?: boolean;
   keeps?: KeepsOwn;
+  /** What staff read that the other one loses in a merge: "price and text", and what becomes of that. */
+  replaces?: string;
+  lost?: string;
 }
 
 @Component({
@@ -103,14 +106,14 @@ export class OrderedPageComponent {
   });
 
   private copying(collection: string): RowAction[] {
-    const [path, merge, { keeps }] = [`${collection}/`, this.merging, this.kind()];
+    const [path, merge, { keeps, replaces, lost }] = [`${collection}/`, this.merging, this.kind()];
     return [
       { label: 'Duplicate', icon: 'copy', at: 'beside', run: (record) => merge.duplicateItem(record, path, collection, 'name', { keeps }) },
       {
         label: 'Merge',
         icon: 'git-merge',
         at: 'end',
-        run: (record) => merge.mergeItem(record, this.order.items(), collection, path, 'name', { keeps }),
+        run: (record) => merge.mergeItem(record, this.order.items(), collection, path, 'name', { keeps, replaces, lost }),
       },
     ];
   }
