@@ -26,6 +26,9 @@ export const triggers = [
   { value: 'support', label: 'support', asset: null, clears: false },
   { value: 'segment', label: 'segment', asset: 'segment', clears: true },
 ] as const satisfies readonly { value: string; label: string; asset: TriggerAsset | null; clears: boolean }[];
+/** What begins with these is the business's own idea. The others answer something that the member has done. */
+export const startsNews: readonly (string | null)[] = ['manual', 'new_user', 'segment'];
+
 export type TriggerType = (typeof triggers)[number]['value'];
 
 /** `autoprocessors/{id}`: what starts a series of steps for a member, and what ends it. */

@@ -30,6 +30,11 @@ export const releases: Release[] = [
           'Members who are in the middle of it get the new words, and no step that you have deleted. Changed times and new steps hold for who starts from now on.',
       },
       {
+        name: 'Who unsubscribes has peace',
+        announcementNotes:
+          'They get no more e-mails from automations that begin with “new user”, a segment or by hand. What follows their own booking, order, form, payment or question still comes.',
+      },
+      {
         name: 'After a restore, nobody pays for nothing',
         announcementNotes:
           'Whose membership is newer than the backup stands on your dashboard. When they subscribe again, they go on without paying twice.',

@@ -4,10 +4,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { triggers } from '#domain/automations';
 import type { Data, Write } from '#domain/documents';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { type NotificationRecord, newNotification, timed } from '#domain/notifications';
+import { newReminder, remindersPath } from '#domain/reminders';
 import { newRewardProgram, programsPath } from '#domain/rewards';
 import { TestClock, testBusiness } from '../../tests/business.ts';
 import { allDone, sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
@@ -178,6 +180,34 @@ test('whoever unsubscribes gets no more mails to many, can undo it there, and ge
   assert.deepEqual(await readers('d'), ['owner@example.com'], 'nor at a new address');
   await post({ back: 'yes' });
   assert.deepEqual(await readers('e'), ['new@example.com', 'owner@example.com']);
+});
+
+test('who has unsubscribed gets of automations only what answers them, and each of those mails has the way out', async () => {
+  await using server = await mailServer();
+  await using business = await testBusiness({ smtpUrl: server.url });
+  const { clock, documents } = business;
+  const { uid } = await business.member();
+  const got = async () => {
+    server.mails.length = 0;
+    const steps = [...triggers.map(({ value }) => value), null].map((automationTrigger, place) => {
+      const automation = automationTrigger && { automation: 'care', automationTrigger, addedBy: 'automation' as const };
+      const message = { title: automationTrigger ?? 'own', push: false, email: true, ...automation };
+      return put(`${remindersPath(uid)}/${+clock.now()}-${place}`, newReminder({ time: clock.now(), ...message }));
+    });
+    await documents.write(steps);
+    await allDone(business);
+    clock.move({ minutes: 1 });
+    return server.mails.map((mail) => /^Subject: (.*?)\r?$/m.exec(mail)![1]).sort();
+  };
+  const all = [...triggers.map(({ value }) => value as string), 'own'].sort();
+  assert.deepEqual(await got(), all);
+  const links = server.mails.map((mail) => /List-Unsubscribe: ?<(.+?)>/.exec(mail.replaceAll(/=?\n\s?/g, ''))?.[1]);
+  assert.equal(links.filter(Boolean).length, triggers.length);
+  await fetch(links.find(Boolean)!, { method: 'POST' });
+  assert.deepEqual(
+    await got(),
+    all.filter((trigger) => !['manual', 'new_user', 'segment'].includes(trigger)),
+  );
 });
 
 test('a phone number that another system has stored as a number keeps nobody from their messages', async () => {

@@ -1,7 +1,6 @@
 import type { Data } from '#domain/documents';
 import { eachApart } from '#domain/each-apart';
 import { decode, isMap } from '#domain/encoding';
-import { escape } from '#domain/markup';
 import { type Delivery, type NotificationRecord, type Reach, addressed, isLate, missingToGo } from '#domain/notifications';
 import { deliveriesPath, newNotification, newsPath } from '#domain/notifications';
 import { cleanEmail } from '../accounts/accounts.ts';
@@ -10,7 +9,6 @@ import { changeDataOnce } from '../data-change.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
-import { emailLayout } from '../messages/email-layout.ts';
 import { allowsPush } from '../messages/member-message.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { inBatches } from '../in-batches.ts';
@@ -124,23 +122,13 @@ export async function addNotifications(business: Business) {
     },
   });
 
-  /** With a way out, where it is a mail. */
-  function messageTo(address: string, message: Data): Message {
-    if (message['kind'] !== 'email') return { ...message, to: address } as Message;
-    const unsubscribe = unsubscribing.linkFor(address);
-    const text = `${message['text']}\n\n${unsubscribing.why} To unsubscribe: ${unsubscribe}`;
-    const link = `<a href="${escape(unsubscribe)}" style="color:#666">Unsubscribe</a>`;
-    const html = message['html'] + emailLayout(`<span style="color:#666;font-size:14px">${escape(unsubscribing.why)} ${link}</span>`);
-    return { ...message, to: address, text, html, unsubscribe } as Message;
-  }
-
   // One batch at a time, to leave time for others.
   jobs.handle(
     'notification',
     ({ key, message, to, time }) =>
       documents.write([], () => {
         const mailing = time && { report: memoryOf(key.split('/')[0]), time };
-        for (const address of to) void outbox.sendInTurn(messageTo(address, message), mailing);
+        for (const address of to) void outbox.sendInTurn(unsubscribing.withWayOut({ ...message, to: address } as Message), mailing);
         // Cancelled in the same transaction, so that it can't run twice.
         void jobs.cancel('notification', key);
       }),

@@ -1,38 +1,17 @@
 /** The way out of e-mails to many: a link in each of them, and the button that mail programs make of its header. */
 
-import { randomBytes } from 'node:crypto';
 import type { Business } from '../business.ts';
 import { cleanEmail } from '../accounts/accounts.ts';
 import { sendPage } from '../accounts/pages.ts';
 import { hashOf } from '../accounts/sessions.ts';
-
-const path = '/unsubscribe';
+import { newsReaders, wayOutPath as path } from './news-readers.ts';
 
 export function addUnsubscribing(business: Business) {
   const { db, documents, http } = business;
-  // Whoever wants no more of them is left alone also after their account was deleted. Only the hash of their address stays.
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS news_readers (
-      address TEXT PRIMARY KEY,
-      code TEXT NOT NULL UNIQUE,
-      refuses INTEGER NOT NULL DEFAULT 0
-    ) STRICT, WITHOUT ROWID;
-  `);
-  const find = db.prepare('SELECT code, refuses FROM news_readers WHERE address = ?');
+  const { refuses, withWayOut } = newsReaders(business);
   const whose = db.prepare('SELECT refuses FROM news_readers WHERE code = ?');
-  const add = db.prepare('INSERT INTO news_readers (address, code) VALUES (?, ?)');
   const move = db.prepare('UPDATE OR REPLACE news_readers SET address = ? WHERE address = ?');
   const choose = db.prepare('UPDATE news_readers SET refuses = ? WHERE code = ?');
-
-  const refuses = (address: string) => find.get(hashOf(address))?.['refuses'] === 1;
-
-  function codeOf(address: string): string {
-    const known = find.get(hashOf(address));
-    if (known) return String(known['code']);
-    const code = randomBytes(16).toString('hex');
-    add.run(hashOf(address), code);
-    return code;
-  }
 
   // What somebody has said holds for their new address, too, and the link that they have goes on working
   documents.guard('users/{uid}', ({ before, after }) => {
@@ -40,12 +19,11 @@ export function addUnsubscribing(business: Business) {
     if (old && now && old !== now && !refuses(now)) move.run(hashOf(now), hashOf(old));
   });
 
-  const { appName } = business.settings;
   const button = (code: string, label: string, isBack = false) => `
 <form method="post" action="${path}?code=${code}">
   ${isBack ? '<input type="hidden" name="back" value="yes">' : ''}<button>${label}</button>
 </form>`;
-  const others = 'We still write to you about your bookings, orders and reminders.';
+  const others = 'We still write to you about your bookings, orders, payments, forms and questions, and send your reminders.';
 
   void http.register(async (http) => {
     // Mail programs may send the form in either way
@@ -69,11 +47,5 @@ export function addUnsubscribing(business: Business) {
     });
   });
 
-  return {
-    refuses,
-    /** Where the reader of this address gets out. Makes it, so it needs a transaction. */
-    linkFor: (address: string) => `${business.url}${path}?code=${codeOf(address)}`,
-    /** What stands below each mail. */
-    why: `You get this e-mail from ${appName}.`,
-  };
+  return { refuses, withWayOut };
 }

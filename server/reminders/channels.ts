@@ -1,3 +1,4 @@
+import { startsNews } from '#domain/automations';
 import { type Write, newId } from '#domain/documents';
 import { emailPath, twilioPath } from '#domain/integrations';
 import { type Channel, type ReminderRecord, channels, ownTextsADay, toMember } from '#domain/reminders';
@@ -8,6 +9,7 @@ import { type UserRecord, fullName, nameOf } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
 import { canMail } from '../messages/email.ts';
+import { newsReaders } from '../notifications/news-readers.ts';
 import { canText } from '../messages/sms.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { allowsPush, mayCauseMail, pushOrMail, showsPush } from '../messages/member-message.ts';
@@ -31,6 +33,7 @@ const isFromStaff = ({ ownWords, addedBy, automationTrigger }: ReminderRecord) =
 export async function createChannels(business: Business) {
   const { documents, accounts, settings } = business;
   const refusalOf = await limitTexts(business);
+  const { refuses } = newsReaders(business);
   const personOf = (uid: string) => (documents.read(`users/${uid}`) ?? {}) as Partial<UserRecord>;
 
   /** Members choose their phone number themselves, so texts they wrote are limited (spam). */
@@ -43,9 +46,10 @@ export async function createChannels(business: Business) {
 
   /** Members choose their address themselves too, so what they wrote goes only where it is confirmed to be theirs. */
   function addressOf(reminder: ReminderRecord): string | null | undefined {
-    const { uid, ownWords } = reminder;
+    const { uid, ownWords, automation, automationTrigger } = reminder;
     const account = accounts.byId(uid);
     const address = ownWords ? (account?.emailVerified ? account.email : null) : (account?.email ?? personOf(uid).email);
+    if (address && automation && startsNews.includes(automationTrigger) && refuses(address)) return null;
     return address && (isFromStaff(reminder) || mayCauseMail(business, address)) ? address : null;
   }
 

@@ -10,6 +10,7 @@ import { asCorrected, follow } from '../automations/rules.ts';
 import type { Business } from '../business.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
+import { newsReaders } from '../notifications/news-readers.ts';
 import { refuseClosed } from '../notes/notes.ts';
 import { createChannels } from './channels.ts';
 
@@ -25,6 +26,7 @@ const isOver = ({ type, runOccurances }: ReminderRecord, ran: number) =>
 export async function addReminders(business: Business) {
   const { documents } = business;
   const remind = await createChannels(business);
+  const { withWayOut } = newsReaders(business);
 
   documents.guard(pattern, ({ before, after, params, caller, trusted, time, correct }) => {
     if (!after) return;
@@ -61,7 +63,12 @@ export async function addReminders(business: Business) {
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
       const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, ...how, ...renewed(reminder, now) };
       const more = [...noteOf(reminder, now), ...follow(documents, reminder, path, now)];
-      return { writes: [...writes, ...more, { type: 'merge', path, data: run }], messages };
+      return {
+        writes: [...writes, ...more, { type: 'merge', path, data: run }],
+        alongside() {
+          for (const message of messages) void business.outbox.send(reminder.automation ? withWayOut(message) : message);
+        },
+      };
     },
   });
 }
