@@ -16,8 +16,12 @@ import { until, type OpenBusiness, type Person } from './person.ts';
 const all = ({ documents }: OpenBusiness, collection: string): Data[] => documents.query({ collection, where: [], order: [] });
 const back = ({ page }: Person) => page.evaluate(() => history.back());
 /** As links do: the page stays beneath this one. */
-const openAbove = ({ page }: Person, at: string) =>
-  page.evaluate((to) => (window as never as { tuvo: { functions: { linkToRoute(to: string): void } } }).tuvo.functions.linkToRoute(to), at);
+async function openAbove({ page }: Person, at: string) {
+  const app = await page.waitForFunction(
+    () => (window as never as { tuvo?: { functions: { linkToRoute(to: string): void } } }).tuvo?.functions,
+  );
+  await app.evaluate((functions, to) => functions!.linkToRoute(to), at);
+}
 const question = 'Not saved yet';
 
 async function answer(person: Person, answer: 'Save' | 'Leave' | 'Stay') {

@@ -44,8 +44,14 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   await sam.fill('Upper Limit', '1');
   await sam.fill('Series up to', '3');
   await sam.see('this will create 3 levels of 1 points each');
+  await sam.keeps('typed', 'Guest #index');
   await sam.tap('Create');
   await sam.see('Guest 3');
+  // What was typed for them isn't there again
+  await sam.tap('Add Level');
+  await sam.page.waitForTimeout(500);
+  await sam.shows('Name', '');
+  await sam.tap('Close');
   await sam.tap('Done');
   await sam.tap('Leaderboard');
   await sam.tap('Enable');

@@ -43,21 +43,24 @@ export function keepTyped<T extends Data>(place: Signal<string | null>, typed: (
     ready.set({ place: to, name });
   };
 
-  const write = () => {
+  const write = async () => {
     clearTimeout(writing);
     writing = undefined;
     const its = untracked(ready);
     const now = untracked(typed);
-    if (its) void (now ? store.set(its.name, { typed: encode(now), at: Date.now() }) : store.delete(its.name));
+    if (its) await (now ? store.set(its.name, { typed: encode(now), at: Date.now() }) : store.delete(its.name));
   };
   effect(() => {
     typed();
     if (ready()?.place !== place()) return;
     clearTimeout(writing);
-    writing = setTimeout(write, pause);
+    writing = setTimeout(() => void write(), pause);
   });
-  // Whoever comes back at once finds it, too
-  inject(DestroyRef).onDestroy(() => writing !== undefined && write());
-  /** Writes it down at once, for a page that is being left. */
-  return write;
+  // Whoever comes back at once finds it, too, or finds it gone: what changes just before the end reaches no effect
+  inject(DestroyRef).onDestroy(() => {
+    const its = ready();
+    if (writing !== undefined || (its && its.place === place())) void write();
+  });
+  /** Writes it down at once, for a page that is being left. Nobody has to wait for it who doesn't need it there. */
+  return write as () => unknown;
 }

@@ -241,11 +241,13 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
 
     add: () =>
       underWay(async () => {
+        await tried;
         const working = work();
         const newId = triedAs() ?? database.newId();
         triedAs.set(newId);
         hold(adding(newId));
-        noteTyped();
+        // Whatever becomes of the answer or the page
+        await noteTyped();
         const whole = copy({ ...record(), id: newId });
         const made = await options.made?.(whole);
         const added = { ...whole, ...made };
@@ -314,6 +316,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       discard: () => its.discard(),
     },
   };
+  let tried: Promise<void> | null = null;
   /** A tab that is still open goes on with its own try. */
   const tryAgain = async (newId: string) => {
     if (!(await mayBeElsewhere(adding(newId)))) triedAs.update((own) => own ?? newId);
@@ -336,7 +339,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
         : null,
     (kept) => {
       if (changed()) return;
-      if (kept.isTried) void tryAgain(kept.newId);
+      if (kept.isTried) tried = tryAgain(kept.newId);
       record.set(threeWayMerge(kept.read, kept.now, copy(read()), weekLists) as T);
       goesOn.set(changed());
       if (changed()) void feedback.typedBefore('saved');

@@ -100,6 +100,11 @@ export const releases: Release[] = [
           'Where a page is for your members, guests no longer find it empty: they sign in, and are back there afterwards. So it is with buttons by which people join a segment.',
       },
       {
+        name: 'Two tabs no longer get in each other’s way',
+        announcementNotes:
+          'What you add in one replaces nothing that you add in the other, and what a colleague deletes from a list stays deleted. Who leaves with a new order is asked whether to save it.',
+      },
+      {
         name: 'Half a date sends nothing',
         announcementNotes:
           'A message planned for “Friday, 9:00” without AM or PM used to go out at once. Now you read that its time isn’t complete, as with every other date. Who leaves a message that isn’t sent yet is offered to send or schedule it, as its own button does: “Save” kept it where nobody found it.',
