@@ -13,7 +13,12 @@ const picture = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="40" 
 
 journey('a member fills a notebook and puts it in order, and reads what staff wrote without changing it', async ({ business, person }) => {
   const { documents } = business.business;
-  await documents.write([notebook('Goals', { orderBy: 'index', limit: 3 }), notebook('Coach', { staff: true, index: 1 })]);
+  const training = notebook('k7Wq', { name: 'Training log', index: 2 }).data;
+  await documents.write([
+    notebook('Goals', { orderBy: 'index', limit: 3 }),
+    notebook('Coach', { staff: true, index: 1 }),
+    notebook('k7Wq', training),
+  ]);
   const anna = await person('member', { at: '#/mynotecollections' });
   await anna.seeNoMore('Coach');
   await anna.tap('Goals');
@@ -66,7 +71,8 @@ journey('a member fills a notebook and puts it in order, and reads what staff wr
   );
   assert.equal((await fetch(notes('customer')[0]!['imageUrls'][0])).headers.get('content-type'), 'image/jpeg');
 
-  const sam = await person('staff', { at: `#/controls/users/${uid}/add/note`, width: 1280 });
+  const sam = await person('staff', { at: `#/controls/users/${uid}/add/note;cid=${training.id}`, width: 1280 });
+  await sam.see('Training log');
   await sam.tap('Collection');
   await sam.tap('Coach');
   await sam.fill('Title', 'Strong start');

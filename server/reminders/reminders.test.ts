@@ -10,7 +10,7 @@ import { dayIn } from '#domain/dates';
 import { type Data, newId } from '#domain/documents';
 import { twilioPath } from '#domain/integrations';
 import { mattersPath } from '#domain/matters';
-import { newNote, notesPath } from '#domain/notes';
+import { newNote, newNotebook, notebooksPath, notesPath } from '#domain/notes';
 import { openAppToken } from '#domain/push-tokens';
 import { type ReminderRecord, mostWaiting, newReminder, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
@@ -78,31 +78,36 @@ test('a reminder comes once, at its time, also when the backend has just been re
   assert.equal(sent(business).length, 5);
 });
 
-test('a recurring note leaves its notes in the notebook, and stops at its limit', async () => {
-  await using business = await testBusiness();
-  const { clock, documents } = business;
-  const anna = await business.member();
-  const noteTemplate = newNote({ title: 'Weight', note: '… kg', collection: 'diary', date: new Date('2030-01-02') });
-  const made = newReminder({ uid: anna.uid, push: false, noteTemplate, runOccurances: 2, ...daily('12:0', clock.now()) });
-  const path = `${remindersPath(anna.uid)}/r`;
-  await business.connect(anna).business.doc(path).set(made);
-  for (let day = 0; day < 4; day++) {
-    clock.move({ days: 1 });
-    await runDueJobs(business);
-  }
-  const notes = documents.query({ collection: notesPath(anna.uid), where: [], order: [{ field: 'index', direction: 'asc' }] });
-  assert.deepEqual(
-    notes.map(({ title, collection, addedBy, addedAt, date }) => [
-      title,
-      collection,
-      addedBy,
-      addedAt.toISOString().slice(0, 16),
-      dayIn(date),
-    ]),
-    ['07', '08'].map((day) => ['Weight', 'diary', 'customer', `2030-01-${day}T11:00`, `2030-01-${day}`]),
-  );
-  assert.deepEqual([documents.read(path)?.['archived'], documents.read(path)?.['ranOccurances']], [true, 2]);
-});
+for (const { own, title } of [
+  { title: 'as its first note had', own: { date: new Date('2030-01-02') } },
+  { title: 'where the notebook shows them', own: {} },
+])
+  test(`a recurring note leaves its notes in the notebook, with their days ${title}, and stops at its limit`, async () => {
+    await using business = await testBusiness();
+    const { clock, documents } = business;
+    const anna = await business.member();
+    await documents.write([{ type: 'set', path: `${notebooksPath}/diary`, data: { ...newNotebook(), showDate: !own.date } }]);
+    const noteTemplate = newNote({ title: 'Weight', note: '… kg', collection: 'diary', ...own });
+    const made = newReminder({ uid: anna.uid, push: false, noteTemplate, runOccurances: 2, ...daily('12:0', clock.now()) });
+    const path = `${remindersPath(anna.uid)}/r`;
+    await business.connect(anna).business.doc(path).set(made);
+    for (let day = 0; day < 4; day++) {
+      clock.move({ days: 1 });
+      await runDueJobs(business);
+    }
+    const notes = documents.query({ collection: notesPath(anna.uid), where: [], order: [{ field: 'index', direction: 'asc' }] });
+    assert.deepEqual(
+      notes.map(({ title, collection, addedBy, addedAt, date }) => [
+        title,
+        collection,
+        addedBy,
+        addedAt.toISOString().slice(0, 16),
+        dayIn(date),
+      ]),
+      ['07', '08'].map((day) => ['Weight', 'diary', 'customer', `2030-01-${day}T11:00`, `2030-01-${day}`]),
+    );
+    assert.deepEqual([documents.read(path)?.['archived'], documents.read(path)?.['ranOccurances']], [true, 2]);
+  });
 
 test('members make reminders for themselves by push, mail and SMS, and later change only what they say', async () => {
   await using business = await testBusiness();

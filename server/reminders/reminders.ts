@@ -1,13 +1,14 @@
 import { dateText, dayAlone } from '#domain/dates';
 import { type Data, type Write, newId } from '#domain/documents';
-import { newNote, notesPath } from '#domain/notes';
+import { type NoteCollectionRecord, newNote, notebooksPath, notesPath } from '#domain/notes';
 import { isLate } from '#domain/notifications';
 import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, onlyTextsDiffer, remindersPath } from '#domain/reminders';
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { knownZone, shownAt } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
 import { asCorrected, follow } from '../automations/rules.ts';
-import type { Business } from '../business.ts';
+import type { Business, Documents } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
 import { runOnTime } from '../jobs/on-time.ts';
 import { newsReaders } from '../notifications/news-readers.ts';
@@ -62,7 +63,7 @@ export async function addReminders(business: Business) {
       const { writes, messages, ...how } = isTooLate ? nothing : remind(saidFor(reminder, now), now);
       const ranOccurances = (reminder.ranOccurances || 0) + 1;
       const run = { ranOccurances, archived: isOver(reminder, ranOccurances), since: now, ...how, ...renewed(reminder, now) };
-      const more = [...noteOf(reminder, now), ...follow(documents, reminder, path, now)];
+      const more = [...noteOf(documents, reminder, now), ...follow(documents, reminder, path, now)];
       return {
         writes: [...writes, ...more, { type: 'merge', path, data: run }],
         alongside() {
@@ -82,19 +83,15 @@ function saidFor(reminder: ReminderRecord, now: Date): ReminderRecord {
   return { ...reminder, message: [reminder.message, `This was for ${when}.`].filter(Boolean).join('\n') };
 }
 
-function noteOf({ uid, noteTemplate, local, locationTimezone }: ReminderRecord, now: Date): Write[] {
+function noteOf(documents: Documents, { uid, noteTemplate, local, locationTimezone }: ReminderRecord, now: Date): Write[] {
   if (!noteTemplate) return [];
   const id = newId();
+  const notebook = find(documents, notebooksPath, noteTemplate.collection) as NoteCollectionRecord | null;
+  const today = shownAt(now, knownZone(local?.zone ?? locationTimezone));
   const fresh = {
     id,
     addedAt: now,
-    date:
-      noteTemplate.date &&
-      dayAlone(
-        shownAt(now, knownZone(local?.zone ?? locationTimezone))
-          .toISOString()
-          .slice(0, 10),
-      ),
+    date: noteTemplate.date || notebook?.showDate ? dayAlone(today.toISOString().slice(0, 10)) : null,
     index: now.getTime(),
     complete: false,
     completedAt: null,

@@ -184,10 +184,16 @@ export class NotesCrudPage {
   protected readonly notebook = live(() =>
     this.collection() ? this.database.doc<NoteCollectionRecord>(`${notebooksPath}/${this.collection()}`) : null,
   );
-  protected readonly notebooks = () =>
-    this.collections.loading()
-      ? null
-      : this.collections.notebooksOf(this.draft.record().addedBy).map(({ id, name }) => ({ value: id, label: name ?? 'unnamed' }));
+  protected readonly notebooks = () => {
+    if (this.collections.loading()) return null;
+    // Staff may have come from a notebook in which members write
+    const own = [this.collection(), this.address.get('cid')];
+    const offered = this.collections.notebooksOf(this.draft.record().addedBy);
+    return this.collections
+      .noteCollections()
+      .filter((notebook) => offered.includes(notebook) || own.includes(notebook.id))
+      .map(({ id, name }) => ({ value: id, label: name ?? 'unnamed' }));
+  };
   protected readonly name = computed(() =>
     this.notebook.loading() ? null : { name: this.notebook()?.noteType || 'Note', icon: this.adds ? 'add-circle' : 'brush' },
   );
