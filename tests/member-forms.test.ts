@@ -237,6 +237,34 @@ journey('who signs up in the middle of a form finds it half-filled when they com
   await anna.shows('Injuries', 'Left knee');
 });
 
+journey('in slides, the keyboard stays with the question, and nothing is answered that nobody has chosen', async ({ business, person }) => {
+  const required = { required: true };
+  const items = [field('Any injury?', 'toggle', required), field('Born', 'date', required), field('Mood', 'input_text')];
+  await publish(business, 'health', { displaySlides: true, items });
+  const anna = await person('member', { at: '#/forms/health', width: 1280 });
+  const next = anna.page.locator('ion-footer').getByRole('button', { name: 'Next' });
+  await next.click();
+  await anna.tap('No');
+  await anna.page.getByRole('button', { name: 'No', pressed: true }).waitFor();
+  const place = () => anna.page.locator('#field-anyinjury').boundingBox();
+  const before = await place();
+  await anna.page.keyboard.press('Tab');
+  await anna.page.waitForTimeout(500);
+  assert.deepEqual(await place(), before);
+  await next.press('Enter');
+  const born = anna.page.getByRole('button', { name: 'Born: select' });
+  await born.click();
+  await anna.tap('Done');
+  await born.waitFor({ state: 'hidden' });
+  await next.press('Enter');
+  await anna.fill('Mood', 'Good');
+  await next.press('Enter');
+  await anna.page.locator('app-form-cta').filter({ visible: true }).first().click();
+  await anna.see('Thank you for your submission.');
+  const [injury, day, mood] = answersOf(all(business, 'formSubmissions')[0]);
+  assert.deepEqual([injury, typeof day, mood], [false, 'string', 'Good']);
+});
+
 journey('a guest reads that a form is too large to last through a reload, which leaves the others alone', async ({ business, person }) => {
   await publish(business, 'waiver', { items: [field('Injuries', 'input_text')] });
   await publish(business, 'trial', { items: [field('Film', 'file')] });

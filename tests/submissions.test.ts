@@ -13,7 +13,8 @@ const answered = (value: string) => ({
   name: 'waiver',
   items: [
     { ...newField('injury'), name: 'Any injury?', type: 'text_area' as const, value },
-    { ...newField('smokes'), name: 'Do you smoke?', type: 'toggle' as const },
+    { ...newField('smokes'), name: 'Do you smoke?', type: 'toggle' as const, value: false },
+    { ...newField('news'), name: 'News by mail?', type: 'toggle' as const },
     { ...newField('drinks'), name: 'Drinks a day', type: 'input_number' as const, value: 0 },
   ],
 });
@@ -57,7 +58,7 @@ journey('staff name the steps, and take a form that arrives through them into th
   await sam.tap('received - anna bell');
   await sam.see('My left knee');
   for (const answer of [/^False$/i, /^0$/]) await sam.see(answer);
-  assert.equal(await sam.page.getByText(/^\s*\.+\s*$/).count(), 0, 'no answer looks as if it were missing');
+  assert.equal(await sam.page.getByText(/^\s*\.+\s*$/).count(), 1, 'only what nobody has touched has no answer');
   assert.equal(await sam.page.getByText('tim').count(), 0);
 
   await sam.tap('Mark Submission "checked"');

@@ -33,7 +33,8 @@ export const sideBySide = (widths: readonly (readonly [from: number, slides: num
   template: `
     <swiper-container #deck init="false" [class.dots]="dots()" [style.--width]="100 / perView() + '%'" (swiperslidechange)="follow($event)">
       @for (slide of slides(); track $index) {
-        <swiper-slide>
+        <!-- The Tab key would draw the next one half into view -->
+        <swiper-slide [inert]="autoHeight() && $index !== active()">
           <div><ng-container *ngTemplateOutlet="template(); context: { $implicit: slide }" /></div>
         </swiper-slide>
       }
@@ -126,6 +127,7 @@ export class CarouselComponent<T> {
 
   protected follow({ target }: Event): void {
     const { nativeElement } = this.deck();
-    if (target === nativeElement) this.active.set(nativeElement.swiper.activeIndex);
+    // It begins where people have gone while it was being fetched, and says so before it is there
+    if (target === nativeElement && nativeElement.swiper) this.active.set(nativeElement.swiper.activeIndex);
   }
 }

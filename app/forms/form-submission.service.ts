@@ -1,7 +1,7 @@
 import { Service, inject } from '@angular/core';
 import { type Data, newId } from '#domain/documents';
 import { withStoredAnswers } from '#domain/forms/answers';
-import { phoneIn } from '#domain/forms/fields';
+import { phoneIn, sentFields } from '#domain/forms/fields';
 import { type FormRecord, type FormSubmissionRecord, isSaved } from '#domain/forms/form';
 import { type UserRecord, toldName } from '#domain/user-records';
 import { AnalyticsService } from '../core/analytics.service';
@@ -20,7 +20,7 @@ export class FormSubmissionService {
 
   /** Gives the record's id once it is stored. Without a `uid` it waits on this device for an account. */
   async store(filled: FormSubmissionRecord, uid: string | null): Promise<string> {
-    const form = filled.form!;
+    const form = { ...filled.form!, items: sentFields(filled.form!.items) };
     const saved = isSaved(form);
     const record = {
       ...filled,
@@ -64,7 +64,7 @@ export class FormSubmissionService {
    * may hold a phone number that is no longer right.
    */
   followUp(form: FormRecord, before: FormRecord | null, uid: string, id: string): void {
-    const phone = phoneIn(form.items);
+    const phone = phoneIn(sentFields(form.items));
     const isNew = phone && phone !== phoneIn(before?.items ?? []);
     const follows = [isNew && this.database.doc(`users/${uid}`).update({ phone }), this.rewards.earnFor('forms', id, uid)];
     for (const one of follows) Promise.resolve(one).catch((error: unknown) => console.error(error));

@@ -25,7 +25,7 @@ import { IonNote } from '@ionic/angular/ion-note';
       [button]="opens()"
       [disabled]="disabled()"
       [detail]="opens() && detail()"
-      (click)="opens() && press.emit()"
+      (click)="opens() ? press.emit() : null"
     >
       @if (image(); as image) {
         <img slot="start" [src]="image" alt="" loading="lazy" />

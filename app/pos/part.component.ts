@@ -13,7 +13,12 @@ import { IonLabel } from '@ionic/angular/ion-label';
   imports: [IonButton, IonIcon, IonItem, IonLabel],
   template: `
     <div class="line">
-      <ion-item [button]="opens()" [detail]="false" [attr.aria-expanded]="opens() ? open() : null" (click)="opens() && open.set(!open())">
+      <ion-item
+        [button]="opens()"
+        [detail]="false"
+        [attr.aria-expanded]="opens() ? open() : null"
+        (click)="opens() ? open.set(!open()) : null"
+      >
         <ion-icon slot="start" color="primary" [name]="icon()" aria-hidden="true" />
         <ion-label class="ion-text-wrap">
           <h3>{{ heading() }}</h3>

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { type FormLine, type SubscriptionLine, posMode } from '#domain/pos';
 import { DocumentError } from '#domain/documents';
 import { storedAnswer } from '#domain/forms/answers';
+import { sentFields } from '#domain/forms/fields';
 import { newSubmission } from '#domain/forms/form';
 import { type SubscriptionRecord, newSubscription, priceOf } from '#domain/subscriptions';
 import { type UserRecord, toldName } from '#domain/user-records';
@@ -255,7 +256,7 @@ export class SubmissionService {
     const time = new Date();
     // a guest has no folder
     const owner = { id, uid: uid ?? this.auth.uid()!, name: form.name, time };
-    const uploaded = await withUploads(this.files, form.items, owner, batch);
+    const uploaded = await withUploads(this.files, sentFields(form.items), owner, batch);
     // places stay as staff entered them
     const items = uploaded.map((field) => (field.type === 'location' ? field : { ...field, value: storedAnswer(field) }));
     setCopies(batch, 'formSubmissions', {

@@ -5,7 +5,7 @@ import type { Data } from '../documents.ts';
 import { decodeGeohash, encodeGeohash } from '../geohash.ts';
 import { copy, isMap, put } from '../encoding.ts';
 import { saysYes } from '../queries.ts';
-import { holdsNumber, isShown, settingOf, textOfAnswer } from './fields.ts';
+import { holdsNumber, isShown, sentFields, settingOf, textOfAnswer } from './fields.ts';
 import { type FormField, type FormRecord, type FormSubmissionRecord, type ObjectProperty, newField } from './form.ts';
 import { isDay } from './presentation.ts';
 
@@ -47,11 +47,22 @@ export const withStoredAnswers = <F extends Answered>(fields: readonly F[]): F[]
 export const withHeldAnswers = <F extends Answered>(fields: readonly F[]): F[] =>
   fields.map((field) => ({ ...field, value: heldAnswer(field) }));
 
-/** A form as somebody begins it. The address may answer fields: "?theirId=text". Dates begin with today. */
+/**
+ * A form as somebody begins it. The address may answer fields: "?theirId=text". Dates begin with today, unless they have to be answered:
+ * nobody is born today.
+ */
 export function begun<F extends Pick<FormRecord, 'items'>>(form: F, parameters: Readonly<Record<string, string | undefined>> = {}): F {
+  // A switch that begins off has said no to nobody yet, but for another question that waits for its no
+  const isUntouched = ({ id, type, value, required }: FormField) =>
+    type === 'toggle' &&
+    value === false &&
+    !required &&
+    !form.items.some(({ conditionalItemId, conditionalRequiredValue }) => conditionalItemId === id && conditionalRequiredValue === false);
   const begin = (field: FormField): FormField => {
-    const value = preset(field, parameters[field.id]) ?? field.value ?? null;
-    return { ...field, value: field.type === 'date' && !value ? dateText(new Date()) : value };
+    // Nobody else accepts a text for them
+    if (field.type === 'toggle' && field.reviewToRespondMarkdown) return { ...field, value: null };
+    const value = preset(field, parameters[field.id]) ?? (isUntouched(field) ? null : field.value) ?? null;
+    return { ...field, value: field.type === 'date' && !value && !field.required ? dateText(new Date()) : value };
   };
   return { ...copy(form), items: copy(form.items ?? []).map(begin) };
 }
@@ -83,7 +94,7 @@ export function answerKey({ id, name }: Pick<FormField, 'id' | 'name'>, property
 /** What a record of an entity form is to hold of what was filled in. It may have other fields, which are others' business. */
 export function recordOf({ items, object_property }: Pick<FormRecord, 'items' | 'object_property'>, stored?: Data | null): Data {
   const record: Data = {};
-  for (const field of items) {
+  for (const field of sentFields(items)) {
     const value = field.type === 'date' ? dateOf(field) : (storedAnswer(field) ?? null);
     put(record, answerKey(field, object_property), value);
   }
@@ -113,7 +124,7 @@ export const dictionaryKey = (field: Pick<FormField, 'configurations'>): 'id' | 
 /** What a sub-form gives to the field that opened it. What was answered there `before` under names that it doesn't have stays. */
 export function dictionaryOf(fields: readonly FormField[], key: 'id' | 'name', before: Data | null = null): Data {
   const dictionary: Data = {};
-  for (const field of fields) put(dictionary, field[key] ?? '', field.value ?? null);
+  for (const field of sentFields(fields)) put(dictionary, field[key] ?? '', field.value ?? null);
   for (const name of otherNames(fields, before)) put(dictionary, name, before![name]);
   return dictionary;
 }

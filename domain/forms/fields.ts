@@ -45,26 +45,55 @@ function contains(answer: unknown, value: unknown): boolean | undefined {
   return Array.isArray(answer) ? answer.includes(value) : undefined;
 }
 
-/** Whether this person gets to see the field, with the answers that the others have now. */
-export function isShown(field: Conditional, fields: readonly Pick<FormField, 'id' | 'value'>[], groups: readonly string[]): boolean {
-  const { conditionalItemId, conditionalOperator, conditionalRequiredValue } = field;
-  if (conditionalItemId) {
-    const deciding = fields.find(({ id }) => id === conditionalItemId);
-    const test = conditionalOperator && Object.hasOwn(tests, conditionalOperator) ? tests[conditionalOperator] : null;
-    if (!deciding || !test?.(deciding.value as never, conditionalRequiredValue as never)) return false;
+type Deciding = Pick<FormField, 'id' | 'value'> & Partial<Conditional>;
+
+/** Whether the answers that the others have now ask for this field. One that isn't asked for itself decides as if it had no answer. */
+function isAskedFor(field: Partial<Conditional>, fields: readonly Deciding[]): boolean {
+  if (!field.conditionalItemId) return true;
+  // The first of an id counts
+  const known = new Map(fields.toReversed().map((one) => [one.id, one]));
+  const chain = [field];
+  const deciding = new Set<Deciding>();
+  for (let last = field; last.conditionalItemId;) {
+    const next = known.get(last.conditionalItemId);
+    if (!next) return false;
+    // Of questions that depend on each other, all answers count
+    if (deciding.has(next)) break;
+    deciding.add(next);
+    chain.push(next);
+    last = next;
   }
-  return isOpenToGroups(field, groups, { allIsEveryone: true });
+  return [...deciding].reduceRight((isAsked, { value }, at) => {
+    const { conditionalOperator: operator, conditionalRequiredValue } = chain[at]!;
+    const test = operator && Object.hasOwn(tests, operator) ? tests[operator] : null;
+    return !!test?.((isAsked ? value : null) as never, conditionalRequiredValue as never);
+  }, true);
 }
+
+/** Whether this person gets to see the field, with the answers that the others have now. */
+export const isShown = (field: Conditional, fields: readonly Deciding[], groups: readonly string[]): boolean =>
+  isAskedFor(field, fields) && isOpenToGroups(field, groups, { allIsEveryone: true });
 
 export const shownFields = ({ items }: Pick<FormRecord, 'items'>, groups: readonly string[]): FormField[] =>
   items.filter((field) => isShown(field, items, groups));
+
+/** Who has to accept a text first has answered once they did. */
+const isRefused = ({ type, value, reviewToRespondMarkdown }: Pick<FormField, 'type' | 'value' | 'reviewToRespondMarkdown'>) =>
+  type === 'toggle' && value === false && !!reviewToRespondMarkdown;
+
+/**
+ * What is sent of what was filled in: nothing that the other answers don't ask for, as after somebody has changed their mind. What is hidden
+ * from a segment stays, since staff fill it in.
+ */
+export const sentFields = <F extends FormField>(fields: readonly F[]): F[] =>
+  fields.map((field) => (isAskedFor(field, fields) && !isRefused(field) ? field : { ...field, value: null, reviewedSatisfied: null }));
 
 type Grouped = Pick<FormRecord, 'items'> & Partial<Pick<FormRecord, 'displayGrouped' | 'itemGroups'>>;
 
 /** What has to be answered before this form can be sent. An empty text, no, and 0 are answers. */
 export function unanswered(form: Grouped, groups: readonly string[]): FormField[] {
   const shown = form.displayGrouped ? groupedFields(form, groups).flatMap(({ fields }) => fields) : shownFields(form, groups);
-  return shown.filter(({ required, value }) => required && value === null);
+  return shown.filter((field) => field.required && (field.value === null || isRefused(field)));
 }
 
 /** The cards of a form that is shown in groups. A field without one is in none of them. */

@@ -196,6 +196,9 @@ export type FormRecord = ReturnType<typeof newForm>;
 /** Forms of these types are saved by whoever fills them in, and go to nobody else. */
 export const isSaved = ({ type }: Pick<FormRecord, 'type'>): boolean => type === 'static' || type === 'submittable';
 
+/** Whether staff get what is sent with it. */
+export const hasStaffCopy = (form: Pick<FormRecord, 'type' | 'noReview'>): boolean => !form.noReview && !isSaved(form);
+
 /** `formCollections/{id}`: forms that staff keep together, and members find in one list. */
 export const newFormCollection = () => ({
   id: newId(),

@@ -15,7 +15,20 @@ import {
   withDictionary,
   withRecord,
 } from './answers.ts';
-import { chosenLabels, isShown, optionsOf, phoneIn, pickerColumns, pressed, readAnswer, stepped, summaryOf, unanswered } from './fields.ts';
+import {
+  chosenLabels,
+  isShown,
+  optionsOf,
+  phoneIn,
+  pickerColumns,
+  pressed,
+  readAnswer,
+  sentFields,
+  shownFields,
+  stepped,
+  summaryOf,
+  unanswered,
+} from './fields.ts';
 import type { Data } from '../documents.ts';
 import { newField, newForm, type FormField, type FormRecord } from './form.ts';
 import { optionsQuery, withOptions } from './option-queries.ts';
@@ -57,6 +70,39 @@ describe('What is shown of a form', () => {
     assert.equal(isShown(field({ requiredGroups: ['a', 'b'] }), [], ['b']), true);
     assert.equal(isShown(field({ restrictedGroups: ['a', 'b'] }), [], ['b']), false);
     assert.equal(isShown(field({ conditionalItemId: 'gone', conditionalOperator: 'equals' }), [], []), false);
+  });
+
+  it('goes by what is asked for itself, which alone is sent, with what staff fill in', () => {
+    const when = (id: string, conditionalItemId: string | null, value: unknown, more: Partial<FormField> = {}) =>
+      field({ id, value, conditionalItemId, conditionalOperator: 'equals', conditionalRequiredValue: 'yes', ...more });
+    const read = (items: FormField[]) => ({
+      shown: shownFields({ items }, []).map(({ id }) => id),
+      sent: sentFields(items).map(({ value }) => value),
+    });
+    const chain = (first: string) => [when('pain', null, first), when('treated', 'pain', 'yes'), when('by whom', 'treated', 'Dr Li')];
+    assert.deepEqual(read(chain('yes')), { shown: ['pain', 'treated', 'by whom'], sent: ['yes', 'yes', 'Dr Li'] });
+    assert.deepEqual(read(chain('no')), { shown: ['pain'], sent: ['no', null, null] });
+
+    const hidden = when('checked', null, 'yes', { requiredGroups: ['staff'] });
+    assert.deepEqual(read([hidden, when('result', 'checked', 'fit')]), { shown: ['result'], sent: ['yes', 'fit'] });
+
+    const other = { conditionalOperator: 'does-not-equal' } as const;
+    for (const [one, two, shown] of [
+      [null, null, ['one', 'two']],
+      ['yes', null, ['one']],
+      [null, 'yes', ['two']],
+    ] as const)
+      assert.deepEqual(read([when('one', 'two', one, other), when('two', 'one', two, other)]).shown, shown, 'they depend on each other');
+    assert.deepEqual(read([when('self', 'self', null)]).shown, []);
+  });
+
+  it('has a text that is accepted, or not answered', () => {
+    const terms = field({ type: 'toggle', required: true, reviewToRespondMarkdown: 'Our terms', value: true });
+    assert.equal(begun({ items: [terms] }, { f: 'true' }).items[0]!.value, null, 'nobody else accepts it');
+    for (const value of [true, false, null]) {
+      assert.equal(unanswered({ items: [{ ...terms, value }] }, []).length, value ? 0 : 1);
+      assert.equal(sentFields([{ ...terms, value }])[0]!.value, value || null);
+    }
   });
 
   it('only what is shown and has no answer holds up the sending', () => {
@@ -281,9 +327,14 @@ describe('Answers', () => {
       field({ id: 'tags', type: 'checkbox_select' }),
       field({ id: 'day', type: 'date' }),
       field({ id: 'pets', type: 'array' }),
+      field({ id: 'born', type: 'date', required: true }),
+      field({ id: 'news', type: 'toggle', value: false }),
+      field({ id: 'member', type: 'toggle', value: false }),
+      field({ id: 'since', conditionalItemId: 'member', conditionalRequiredValue: false }),
     ];
-    const [email, tags, day, pets] = begun({ items }, { email: 'x', tags: 'a,b', pets: 'no list' }).items.map(({ value }) => value);
-    assert.deepEqual([email, tags, pets], ['x', ['a', 'b'], null]);
+    const begins = begun({ items }, { email: 'x', tags: 'a,b', pets: 'no list' }).items.map(({ value }) => value);
+    const [email, tags, day, ...others] = begins;
+    assert.deepEqual([email, tags, ...others], ['x', ['a', 'b'], null, null, null, false, null]);
     assert.match(String(day), /^\d{4}-\d\d-\d\dT/);
     assert.equal(items[0].value, null);
   });

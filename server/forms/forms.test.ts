@@ -261,6 +261,31 @@ test('what somebody has signed stays with the business, whoever deletes it', asy
   assert.deepEqual(Object.keys(ids).filter(kept), ['waiver', 'lastly']);
 });
 
+test('a form for once is sent once, also after its member has deleted their copy', async () => {
+  const { business, asAnna, asSam, anna, publish, sent, send } = await signing();
+  await using _ = business;
+  await publish('once', { restrictSubmissionNo: 2 });
+  await publish('private', { restrictSubmissionNo: 1, noReview: true });
+  const own = asAnna.collection(`users/${anna.uid}/forms`);
+  const again = () => assert.rejects(send(sent('third', 'once', 'none')), /submission limit for this form of 2 times/);
+  await send(sent('first', 'once', 'none'));
+  await own.doc('first').delete();
+  const archive = () => archiveCopies(asSam, 'formSubmissions', { id: 'first', uid: anna.uid });
+  await archive();
+  // A correction that is archived, too, is no other one
+  await asSam.doc('formSubmissions/first').set(sent('first', 'once', 'knee'));
+  await archive();
+  await send(sent('second', 'once', 'none'));
+  await again();
+  await own.doc('second').delete();
+  await again();
+
+  for (const id of ['one', 'two']) {
+    await own.doc(id).set(sent(id, 'private', 'none'));
+    await own.doc(id).delete();
+  }
+});
+
 test('a daily form opens on the next day of its location', async () => {
   await using business = await testBusiness({}, new TestClock('2030-01-07T10:00:00Z'));
   const anna = await business.member();

@@ -1,5 +1,5 @@
 import type { Data } from '#domain/documents';
-import { type FormRecord, type FormSubmissionSettings, formSettingsPath, formsPath } from '#domain/forms/form';
+import { type FormRecord, type FormSubmissionSettings, formSettingsPath, formsPath, hasStaffCopy } from '#domain/forms/form';
 import { opensAgain } from '#domain/forms/limits';
 import { firstStatus } from '#domain/status-steps';
 import { isOpenToGroups } from '#domain/visibility';
@@ -60,11 +60,18 @@ function judgeNumber(documents: Documents, { params, after, time: now }: Guarded
   const form = find(documents, formsPath, formId) as FormRecord | null;
   const { restrictSubmissionNo: most, restrictOnePerDays: days } = form ?? {};
   if (!form || form.object || !(most || days)) return {};
-  const where = [{ field: 'formId', op: '==' as const, value: formId }];
-  const others = documents.query({ collection: `users/${params['uid']}/forms`, where, order: [] }).filter(({ id }) => id !== params['id']);
+  const { uid, id } = params;
+  const where = Object.entries({ formId, uid }).map(([field, value]) => ({ field, op: '==' as const, value }));
+  // Who has deleted theirs has sent it all the same
+  const received = hasStaffCopy(form) ? ['formSubmissions', 'formSubmissionArchive'] : [];
+  const own = documents.query({ collection: `users/${uid}/forms`, where: where.slice(0, 1), order: [] });
+  const all = [...own, ...received.flatMap((collection) => documents.query({ collection, where, order: [] }))];
+  const others = [...new Map(all.map((one) => [(one['earlierOf'] ?? one['id']) as string, one])).values()].filter(
+    (one) => ![one['id'], one['earlierOf']].includes(id),
+  );
   if (most && others.length >= most) refuse(`You have reached the submission limit for this form of ${most} times.`);
   if (most || !days) return {};
-  const zone = zoneOf(documents, { ...after, uid: params['uid'] });
+  const zone = zoneOf(documents, { ...after, uid });
   if (others.some(({ submissionTime: last }) => last instanceof Date && opensAgain(last, days, zone) > now))
     refuse(`This form can only be submitted every ${days} days.`);
   return { submissionTime: now };

@@ -110,10 +110,10 @@ export async function keepSigned(business: Business) {
   );
 
   // A form that was corrected and archived again doesn't replace what was archived before
-  documents.guard('formSubmissionArchive/{id}', ({ before, after, caller, write }) => {
+  documents.guard('formSubmissionArchive/{id}', ({ before, after, caller, params, write }) => {
     if (!caller || !before || !after || textOf(before['form']) === textOf(after['form'])) return;
     const id = newId();
-    write({ type: 'set', path: `formSubmissionArchive/${id}`, data: { ...before, id } });
+    write({ type: 'set', path: `formSubmissionArchive/${id}`, data: { ...before, id, earlierOf: params['id'] } });
   });
 
   await changeDataOnce(business, 'forms:closed to changes', async () => {

@@ -138,6 +138,15 @@ export const releases: Release[] = [
         announcementNotes:
           'Once somebody has chosen a new password, no device gets their messages until they sign in there again. After “Logout” that device gets none either.',
       },
+      {
+        name: 'Health forms say yes or no',
+        announcementNotes:
+          'A required switch in a form asks for “Yes” or “No”, and what nobody has touched no longer reads “false”. Make “Any injuries?” a required one. A form for once stays sent, also when its member deletes their copy.',
+      },
+      {
+        name: 'Forms from before the login reach you',
+        announcementNotes: 'Who fills in a form and then logs in is asked whether it was theirs, and sends it with one tap.',
+      },
     ],
   },
   {

@@ -5,12 +5,12 @@ import { DateWheelsComponent } from './date-wheels.component';
 import { writtenDate } from '#domain/forms/presentation';
 import { Question } from './question';
 
-/** A day, a time, or both. On a slide there is room for the wheels themselves. */
+/** A day, a time, or both. On a slide there is room for the wheels themselves, which always show some day. */
 @Component({
   selector: 'app-date-answer',
   imports: [ChosenButtonComponent, DateWheelsComponent],
   template: `
-    @if (question.slide()) {
+    @if (question.slide() && question.item().value) {
       @defer (on immediate) {
         <app-date-wheels
           usual="date-time"

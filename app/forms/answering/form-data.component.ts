@@ -4,7 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Data } from '#domain/documents';
 import { heldAnswer, withDictionary } from '#domain/forms/answers';
 import { chosenLabels, readAnswer, settingOf } from '#domain/forms/fields';
-import { type FormField, type FormRecord, newSubmission } from '#domain/forms/form';
+import { type FormRecord, newSubmission } from '#domain/forms/form';
 import { pointOf } from '#domain/geohash';
 import { MapComponent } from '../../platform/maps/map.component';
 import { openInBrowser } from '../../platform/phone/browser';
@@ -12,10 +12,6 @@ import { type Filling, FormService } from '../form.service';
 import { writtenAmount, writtenDate } from '#domain/forms/presentation';
 
 type Answers = Pick<FormRecord, 'items'>;
-
-/** A switch that everybody gets to see says no until somebody touches it. */
-const isOff = ({ type, conditionalItemId, requiredGroups, restrictedGroups }: FormField) =>
-  type === 'toggle' && !conditionalItemId && !requiredGroups?.length && !restrictedGroups?.length;
 
 /** What was answered, as staff want it to be read. Fields inside the field are cards of their own. */
 @Component({
@@ -124,7 +120,7 @@ class FormDataRawComponent implements OnInit {
   protected readonly item = computed(() => this.form().items.find(({ id }) => id === this.itemId()));
   protected readonly value = computed(() => {
     const item = this.item();
-    return (item && (heldAnswer(item) ?? (isOff(item) ? false : null))) as string | null | undefined;
+    return (item && heldAnswer(item)) as string | null | undefined;
   });
   /** No and 0 are answers. */
   protected readonly answered = computed(() => !!this.value() || ([0, false] as unknown[]).includes(this.value()));

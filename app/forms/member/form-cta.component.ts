@@ -16,7 +16,8 @@ export interface FormCta {
   selector: 'app-form-cta',
   host: {
     '(click)': 'press.emit()',
-    '(keydown.enter)': 'cta().disabled && press.emit()',
+    // What gives false here keeps the key from the button itself
+    '(keydown.enter)': 'cta().disabled ? press.emit() : null',
     '[attr.tabindex]': 'cta().disabled ? 0 : null',
     '[attr.role]': "cta().disabled ? 'button' : null",
     '[attr.aria-label]': 'cta().disabled ? cta().text : null',

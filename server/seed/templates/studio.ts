@@ -129,7 +129,7 @@ const health = {
     question('studioGoals', 'checkbox_select', 'What brings you here?', {
       configurations: choices('checkbox', ['Getting stronger', 'Moving with ease', 'Less stress', 'Good company']),
     }),
-    question('studioInjury', 'toggle', 'Does anything hurt, or has a doctor told you to take care?', { value: false }),
+    question('studioInjury', 'toggle', 'Does anything hurt, or has a doctor told you to take care?', { required: true }),
     question('studioDetails', 'text_area', 'What should we know?', {
       required: true,
       description: 'Only our trainers read it.',
