@@ -231,6 +231,8 @@ export class PaymentService extends CloudOperations {
     const before = this.paidBefore(cents, location);
     if (!before) return null;
     if (!(await this.overlays.confirm('Already paid', before.text, before.id ? 'Use it' : 'Pay again'))) return { status: 'cancelled' };
+    // It is on its way into a record. Whoever presses again after a failure has it looked for again
+    this.unused.set([]);
     return before.id ? { status: 'completed', paymentIntentId: before.id } : null;
   }
 
