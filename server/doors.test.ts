@@ -200,6 +200,7 @@ test('staff delete single accounts at once, and whole lists with their password'
 /** The answers to a guest, another member, the member whose file or account it is, staff and a manager. */
 const routes: Record<string, [path: string, ...answers: number[]]> = {
   'GET /': ['/', 404, 404, 404, 404, 404],
+  'GET /app.webmanifest': ['/app.webmanifest', 200, 200, 200, 200, 200],
   'GET /*': ['/no-such-file', 404, 404, 404, 404, 404],
   'GET /push/key': ['/push/key', 200, 200, 200, 200, 200],
   'GET /go': ['/go', 404, 404, 404, 404, 404],

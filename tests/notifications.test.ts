@@ -172,3 +172,40 @@ journey('who has no push service reads on opening the app what has come meanwhil
   await anna.isAt('#/sign');
   await until(() => !documents.read(inbox));
 });
+
+journey(
+  'a member allows notifications by a tap, reads how once they have refused, and is promised only what comes',
+  async ({ business, person }) => {
+    const thanks = '#/thanks?mode=bookable&status=confirmed';
+    const anna = await person('member', { at: thanks });
+    // A browser that asks nobody without a tap, and a member who refuses
+    await anna.page.addInitScript(() => {
+      navigator.serviceWorker.getRegistration = async () => ({}) as ServiceWorkerRegistration;
+      let permission: NotificationPermission = 'default';
+      const requestPermission = async () => (permission = navigator.userActivation.isActive ? 'denied' : permission);
+      Object.defineProperty(window, 'Notification', {
+        value: {
+          get permission() {
+            return permission;
+          },
+          requestPermission,
+        },
+      });
+    });
+    await anna.page.reload();
+    await anna.see(/^Your booking has been confirmed\.$/);
+    await anna.tap('Allow notifications');
+    await anna.seeNoMore('Allow notifications');
+    await anna.open('#/profile');
+    await anna.tap('Allow notifications');
+    await anna.see('They are blocked on this device.');
+    await anna.tap('OK');
+
+    const { uid } = await business.signIn({ email: 'member1@example.com', password: 'secret' });
+    await business.documents.write([
+      put(`users/${uid}/pushTokens/phone`, { token: 'phone', userId: uid, platforms: [], time: new Date() }),
+    ]);
+    await anna.open(thanks);
+    await anna.see('You will receive reminders via push notifications.');
+  },
+);

@@ -13,6 +13,15 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { AuthService } from './auth.service';
 import { keepToken } from './own-push-tokens';
 
+/** What keeps messages from this device while the app is closed, as far as its member can change it. */
+type Hindrance = 'not asked' | 'refused' | 'not on the home screen';
+
+const ways = {
+  refused: 'They are blocked on this device. Allow notifications for this app in the settings of your phone or browser, and open it again.',
+  'not on the home screen':
+    'On an iPhone or iPad they come once this app is on your home screen. Press “Share”, then “Add to Home Screen”, and open it from there.',
+};
+
 /** Registers this device for the business's messages, and opens what a tapped one is about. */
 @Injectable({ providedIn: 'root' })
 export class FcmService {
@@ -26,8 +35,46 @@ export class FcmService {
 
   /** The name under which this device has messages that only the open app can show. */
   readonly openAppToken = signal<string | null>(null);
+  /** Null also where nothing can be done about it. */
+  readonly hindrance = signal<Hindrance | null>(null);
   private monitoring = false;
   private listening = false;
+
+  constructor() {
+    if (isNative()) return;
+    const look = () => void this.findHindrance();
+    look();
+    // Who has changed the browser's settings comes back from there
+    addEventListener('focus', look);
+  }
+
+  private async findHindrance(): Promise<void> {
+    this.serviceWorkerPresent = this.webPush.isEnabled && !!(await navigator.serviceWorker?.getRegistration().catch(() => null));
+    this.hindrance.set(this.hindranceNow());
+  }
+
+  private hindranceNow(): Hindrance | null {
+    const names = devicePlatforms();
+    // No browser asks for a page inside of another one
+    if (self !== top) return null;
+    if (!('Notification' in window)) return names.includes('ios') && !names.includes('pwa') ? 'not on the home screen' : null;
+    if (!this.serviceWorkerPresent || !('PushManager' in window)) return null;
+    return ({ default: 'not asked', denied: 'refused', granted: null } as const)[Notification.permission];
+  }
+
+  /** To be called in answer to a tap: without one, Firefox and Safari ask nobody. Where asking doesn't help, people read what does. */
+  async allow(): Promise<void> {
+    const hindrance = this.hindrance();
+    if (!hindrance) return;
+    if (hindrance !== 'not asked') return this.overlays.tell({ header: 'Notifications', message: ways[hindrance] });
+    if (await this.ask()) await this.getToken();
+  }
+
+  private async ask(): Promise<boolean> {
+    await Notification.requestPermission();
+    await this.findHindrance();
+    return Notification.permission === 'granted';
+  }
 
   /** Asks for permission, then lets the business know how to reach this device. */
   async getToken(): Promise<void> {
@@ -37,15 +84,16 @@ export class FcmService {
       // The token comes as an event
       this.monitorTokenRefresh();
       const { receive } = await PushNotifications.requestPermissions();
+      this.hindrance.set(receive === 'granted' ? null : 'refused');
       if (receive !== 'granted') return this.listenWhileOpen();
       return PushNotifications.register();
     }
-    this.serviceWorkerPresent = !!(await navigator.serviceWorker?.getRegistration().catch(() => null)) && this.webPush.isEnabled;
+    await this.findHindrance();
     if (!this.serviceWorkerPresent || !('Notification' in window)) return this.listenWhileOpen();
     if (Notification.permission !== 'granted') {
       // Many never answer the question.
       await this.listenWhileOpen();
-      if ((await Notification.requestPermission()) !== 'granted') return;
+      if (!(await this.ask())) return;
     }
     try {
       await this.saveToken(await this.subscribe());

@@ -3,24 +3,35 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { isOpenApp } from '#domain/push-tokens';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { FcmService } from '../core/fcm.service';
 import { stillHere } from '../core/leave-page';
+import { live } from '../core/live';
 import { linkOpener } from '../core/open-link';
 import { type Source, wayOn } from '../kit/page/leading-on';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
+import { DATABASE } from '../platform/hosts';
 
-const waitlist = 'You have been added to the waitlist. If a place becomes available you will receive a push notification. ';
-const partly =
-  'Some of your bookings are confirmed, the others are on the waitlist. If a place becomes available you will receive a push notification.';
 const messages: Partial<Record<string, string>> = {
-  product: 'Thank you for your order. You will receive notifications as your order is processed via push.',
+  product: 'Thank you for your order.',
   unpaid: 'Thank you for your order. What it opens is yours as soon as it has been paid.',
-  bookable: 'Your booking has been confirmed. You will receive reminders via push notifications. ',
+  bookable: 'Your booking has been confirmed.',
+  request: 'You have been added to the waitlist.',
+  partly: 'Some of your bookings are confirmed, the others are on the waitlist.',
   form: 'Thank you for your submission.',
   subscribable:
     'Thank you for your subscription. Payments will commence immediately. You can now access all the benefits of your subscription.',
+};
+
+/** What comes by push message, for those whom one reaches. */
+const news: Partial<Record<string, string>> = {
+  product: 'You will receive notifications as your order is processed via push.',
+  bookable: 'You will receive reminders via push notifications.',
+  request: 'If a place becomes available you will receive a push notification.',
+  partly: 'If a place becomes available you will receive a push notification.',
 };
 
 /** Where people find again what they have done, if the business's menus lead there. */
@@ -46,6 +57,12 @@ const lists: Partial<Record<string, Source>> = {
           <ion-icon class="done" name="checkmark-circle" aria-hidden="true" />
         }
         <p role="status">{{ message }}</p>
+        @if (asks()) {
+          <ion-button fill="outline" (click)="push.allow()">
+            <ion-icon slot="start" name="notifications" aria-hidden="true" />
+            Allow notifications
+          </ion-button>
+        }
       }
       <ion-footer class="ion-no-border">
         <div class="foot">
@@ -77,6 +94,7 @@ const lists: Partial<Record<string, Source>> = {
 })
 export class ThanksPage {
   private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
   private readonly query = pageQuery();
 
@@ -94,12 +112,26 @@ export class ThanksPage {
   );
 
   protected readonly returnMessage = computed(() => {
-    const mode = this.mode() ?? '';
     if (this.waitsForAccount()) return `Almost done. Your answers are sent as soon as you have an account. ${this.auth.lostByReload()}`;
-    if (mode === 'bookable' && this.status() === 'request') return waitlist;
-    if (mode === 'bookable' && this.status() === 'partly') return partly;
-    return Object.hasOwn(messages, mode) ? messages[mode] : null;
+    const about = this.about();
+    return Object.hasOwn(messages, about) ? [messages[about], this.isReached() && news[about]].filter(Boolean).join(' ') : null;
   });
+
+  private readonly about = computed(() => {
+    const [mode, status] = [this.mode() ?? '', this.status() ?? ''];
+    return mode === 'bookable' && ['request', 'partly'].includes(status) ? status : mode;
+  });
+
+  private readonly devices = live(() => {
+    const uid = this.auth.uid();
+    return uid ? this.database.collection<{ id: string }>(`users/${uid}/pushTokens`) : null;
+  });
+  private readonly isReached = computed(() => !!this.devices()?.some(({ id }) => !isOpenApp(id)));
+  protected readonly push = inject(FcmService);
+  /** Who has refused isn't asked each time. */
+  protected readonly asks = computed(
+    () => Object.hasOwn(news, this.about()) && !!this.auth.uid() && ![null, 'refused'].includes(this.push.hindrance()),
+  );
 
   protected readonly own = wayOn(() => lists[this.mode() ?? '']);
   protected readonly openLink = linkOpener();

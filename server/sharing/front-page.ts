@@ -26,4 +26,19 @@ export function describeApp(business: Business) {
       .type('text/html; charset=utf-8')
       .send(built.text.replace(/<title id="appTitle">[^<]*<\/title>/, () => head));
   });
+
+  // What phones make of the page that people put on their home screen. On iPhones, only that gets push messages
+  http.get('/app.webmanifest', (_, reply) =>
+    reply
+      .header('cache-control', 'no-cache')
+      .type('application/manifest+json')
+      .send({
+        id: '/',
+        name: settings.appName,
+        start_url: '/',
+        display: 'standalone',
+        background_color: '#f6f7f7',
+        icons: [{ src: documents.read('theme/images')?.['images']?.['inappicon'] || '/assets/icon.png', sizes: 'any' }],
+      }),
+  );
 }

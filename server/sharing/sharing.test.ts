@@ -66,6 +66,8 @@ test('who runs no scripts, as a chat that shows a link, sees the name of the bus
     for (const tag of ['<title id="appTitle">Ben &amp; &quot;Co&quot;</title>', `"og:image" content="${picture}"`, '"og:description"'])
       assert.ok(text.includes(tag), text);
     assert.match(answer.headers.get('content-security-policy')!, /frame-ancestors \*/);
+    const { name, icons } = await (await fetch(`${business.url}/app.webmanifest`)).json();
+    assert.deepEqual([name, icons[0].src], ['Ben & "Co"', picture]);
   } finally {
     rmSync(appDir, { recursive: true });
   }

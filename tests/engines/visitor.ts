@@ -55,25 +55,22 @@ export class Visitor {
   }
 }
 
-/** Whoever opens the browser's own chooser takes a small picture there. */
+/** Whoever is let into the browser's own chooser takes a small picture there. */
 function prepare() {
-  addEventListener(
-    'cancel',
-    (event) => {
-      const chooser = event.target as HTMLInputElement;
-      if (chooser.type !== 'file') return;
-      event.stopImmediatePropagation();
-      const canvas = Object.assign(document.createElement('canvas'), { width: 60, height: 40 });
-      canvas.getContext('2d')!.fillRect(0, 0, 30, 30);
-      canvas.toBlob((picture) => {
-        const chosen = new DataTransfer();
-        chosen.items.add(new File([picture!], 'beach.png', { type: 'image/png' }));
-        chooser.files = chosen.files;
-        chooser.dispatchEvent(new Event('change'));
-      });
-    },
-    true,
-  );
+  const open = HTMLInputElement.prototype.showPicker;
+  HTMLInputElement.prototype.showPicker = function () {
+    open.call(this);
+    // Without a screen it closes again
+    this.oncancel = null;
+    const canvas = Object.assign(document.createElement('canvas'), { width: 60, height: 40 });
+    canvas.getContext('2d')!.fillRect(0, 0, 30, 30);
+    canvas.toBlob((picture) => {
+      const chosen = new DataTransfer();
+      chosen.items.add(new File([picture!], 'beach.png', { type: 'image/png' }));
+      this.files = chosen.files;
+      this.dispatchEvent(new Event('change'));
+    });
+  };
 }
 
 /** Where to press the smallest thing with this name, once it stands still and nothing covers it. */

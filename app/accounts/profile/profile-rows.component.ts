@@ -6,6 +6,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { roomsRoute } from '#domain/rooms';
 import { AuthService } from '../../core/auth.service';
+import { FcmService } from '../../core/fcm.service';
 import { live } from '../../core/live';
 import { linkOpener } from '../../core/open-link';
 import { PaymentService } from '../../core/payment.service';
@@ -100,6 +101,7 @@ export class ProfileRowsComponent {
   protected readonly profile = inject(ProfileService);
   private readonly auth = inject(AuthService);
   private readonly locations = inject(LocationService);
+  private readonly messages = inject(FcmService);
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   private readonly database = inject(DATABASE);
@@ -138,6 +140,7 @@ export class ProfileRowsComponent {
       const name = this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.['name'] ?? '';
       rows.push({ icon: 'location', label: 'Location', text: name, open: profile.changeLocation });
     }
+    if (this.messages.hindrance()) rows.push({ icon: 'notifications', text: 'Allow notifications', open: () => this.messages.allow() });
     return rows;
   });
 
