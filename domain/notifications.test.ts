@@ -41,4 +41,6 @@ test('lists show what went to everybody, to a location and to a segment', () => 
   assert.equal(shown({ type: 'userGroup' }, 'south', 'gold'), true);
   assert.equal(shown({ type: 'userGroup' }, 'north'), false);
   assert.equal(shown({ type: 'cart' }, 'north', 'gold'), false);
+  const planned = newNotification({ type: 'cart', status: 'scheduled' });
+  assert.equal(isShownTo(planned, { activeLocation: null, groups: [], hasReceived: true }), false);
 });

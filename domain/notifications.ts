@@ -35,6 +35,8 @@ export interface NotificationRecord {
   rewardLowerLimit: number | null;
   rewardUpperLimit: number | null;
   days: number | null;
+  /** Kept by the backend: when it went out. */
+  sentAt?: Date;
   /** Its time was over when the business could have sent it. It waits until staff send or delete it. */
   missed?: boolean;
 }
@@ -57,6 +59,12 @@ export interface Delivery {
 }
 
 export const deliveriesPath = 'newsSent';
+
+/** `users/{uid}/received/{id}`: what was sent to this person for something that they have done, or haven't. */
+export const receivedPath = (uid: string) => `users/${uid}/received`;
+
+/** Whether a notification is for people who have done something, or haven't. Nothing in it tells later who they were. */
+export const isForDeeds = ({ type }: Pick<NotificationRecord, 'type'>) => !['all', 'location', 'userGroup'].includes(type);
 
 export const peopleText = (count: number) => `${count} ${count === 1 ? 'person' : 'people'}`;
 
@@ -168,11 +176,14 @@ export const timed = (time: Date | null): Pick<NotificationRecord, 'status' | 's
 interface Reader {
   activeLocation: string | null | undefined;
   groups: readonly string[];
+  /** Whether it went to them for something that they have done. */
+  hasReceived?: boolean;
 }
 
-/** Whether a person may read it in their list. Messages to people who did something are in nobody's list. */
-export function isShownTo({ status, type, topic, groupId }: NotificationRecord, { activeLocation, groups }: Reader): boolean {
+/** Whether a person may read it in their list. */
+export function isShownTo({ status, type, topic, groupId }: NotificationRecord, { activeLocation, groups, hasReceived }: Reader): boolean {
   if (status !== 'sent') return false;
+  if (hasReceived) return true;
   if (type === 'all' && topic === 'all') return true;
   return (!!activeLocation && topic === activeLocation) || (!!groupId && (groupId === 'all' || groups.includes(groupId)));
 }

@@ -350,6 +350,7 @@ const documents: Record<string, string[]> = {
   '- - rwdc rwdc rwdc': ['users/{uid}/custom/display/{form}/{id}', 'users/{uid}/{collection}/{id}'],
   '- - rwdc c c': ['users/{uid}/custom/user/{form}/{id}'],
   '- - rd - -': ['users/{uid}/pushTokens/{token}/messages/{id}'],
+  '- - r - -': ['users/{uid}/received/{id}'],
   '- r rwdc rd rd': ['interactions/{id}', 'engagements/{id}'],
   '- swc swc swdc swdc': ['interactorStatus/{room}'],
   '- r r r r': ['engagementSummary/{subject}'],

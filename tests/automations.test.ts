@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
-import { autoprocessorsPath } from '#domain/automations';
+import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { bookablesPath, newBookable } from '#domain/bookables';
 import { dateText, dayjs } from '#domain/dates';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
+import { until } from './person.ts';
 
 journey('staff have those who book an appointment reminded two hours before', async ({ business, person }) => {
   const { documents } = business;
@@ -67,4 +69,32 @@ journey('staff have those who book an appointment reminded two hours before', as
   await sam.tap('Delete');
   await sam.isAt('#/bookables/manager/massage');
   assert.equal(documents.read(`${autoprocessorsPath}/${rule!.id}`), null);
+});
+
+journey('a duplicated automation starts nothing yet, and merging says what becomes of the other one', async ({ business, person }) => {
+  const { documents } = business;
+  const processTemplates = [newProcessTemplate({ type: 'push', title: 'Welcome', minsFromTrigger: 60 })];
+  const marker = 'autoreminder';
+  await documents.write([
+    put(`${autoprocessorsPath}/class`, newAutoprocessor({ name: 'Class', marker, triggerTypes: ['booking'], processTemplates })),
+  ]);
+  const sam = await person('staff', { at: '#/controls/autoprocess-manager', width: 1280 });
+  await sam.tap('Reorder');
+  await sam.tap('Duplicate');
+  await sam.see('Class [duplicate]');
+  await sam.see('no trigger · 1 step');
+  const row = sam.page.locator('app-collection-rows .row').filter({ hasNotText: '[duplicate]' });
+  await row.getByRole('button', { name: 'Merge' }).click();
+  await sam.tap('Class [duplicate]');
+  await sam.see(/The triggers and steps of "Class \[duplicate\]" are replaced\. Who is in the middle of it gets none of its old steps/);
+  await sam.tap('Cancel');
+
+  const copy = documents.query({ collection: autoprocessorsPath, where: [], order: [] }).find(({ id }) => id !== 'class')!;
+  await sam.open(`#/controls/autoprocess-manager/${copy.id}`);
+  await sam.tap('Triggers');
+  await sam.page.getByRole('button', { name: /^Trigger Type/ }).click();
+  await sam.tap('booking start');
+  await sam.tap('Done');
+  await sam.tap('Save');
+  await until(() => documents.read(`${autoprocessorsPath}/${copy.id}`)!['triggerTypes'].includes('booking'));
 });

@@ -7,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { features } from '#domain/collections';
+import { dateText } from '#domain/dates';
 import { type AudienceKind, type NotificationRecord, addressed, audiences, missingIn, newNotification } from '#domain/notifications';
 import { type Delivery, deliveriesPath, newsPath, peopleText, questionToDelete, timed } from '#domain/notifications';
 import { textProblem } from '#domain/integrations';
@@ -42,14 +43,17 @@ const list = '/notifications/manager';
 const step = 15;
 /** Why some of the people don't get it. */
 const lacks: Record<(typeof channels)[number], string> = {
-  push: 'they allow no notifications. What is for everybody stands in their list in the app.',
+  push: 'they allow no notifications. They find it in their list in the app.',
   email: 'they have no e-mail address, share one, or want no news by e-mail.',
   sms: 'they have no phone number, or share one.',
 };
+const names: Record<(typeof channels)[number], string> = { push: 'a push message', email: 'an e-mail', sms: 'a text message' };
 const isFor =
   (...kinds: AudienceKind[]) =>
   ({ type }: NotificationRecord) =>
     kinds.includes(type);
+
+const days = { label: 'Days', key: 'days', control: 'number', placeholder: 'days since', required: true } as const;
 
 /** Staff write a push message, an e-mail or an SMS, send it or plan it, and edit or delete it later. */
 @Component({
@@ -90,6 +94,9 @@ const isFor =
       @if (isNew || draft.state() === 'ready') {
         @if (isNew) {
           <app-troubles [of]="way.troubles()" />
+        }
+        @if (plan(); as text) {
+          <p class="unreached" role="status">{{ text }}</p>
         }
         <app-field-rows [rows]="rows" [form]="form" />
         @if (unreached(); as text) {
@@ -215,14 +222,8 @@ export class NotificationCrud {
     },
     { label: 'Engagement Time', key: 'contentTime', control: 'number', placeholder: '0', help: 'In seconds.', when: isFor('content') },
     { label: 'Engaged After', key: 'contentAfterDate', control: 'datetime', when: isFor('content') },
-    {
-      label: 'Days',
-      key: 'days',
-      control: 'number',
-      placeholder: 'days since',
-      required: true,
-      when: isFor('lastPurchase', 'lastActive'),
-    },
+    { ...days, help: 'For who has bought something, but nothing for so many days.', when: isFor('lastPurchase') },
+    { ...days, help: 'For who hasn’t opened the app for so many days, or never has.', when: isFor('lastActive') },
     { label: 'Lower Limit', key: 'rewardLowerLimit', control: 'number', placeholder: '0', when: isFor('reward') },
     { label: 'Upper Limit', key: 'rewardUpperLimit', control: 'number', placeholder: '10', when: isFor('reward') },
     {
@@ -257,6 +258,14 @@ export class NotificationCrud {
     const { people, reached } = this.reach.hasValue() ? this.reach.value()! : { people: 0, reached: 0 };
     const channel = channels.find((channel) => this.whole()[channel]);
     return channel && people > reached ? `${people - reached} of ${peopleText(people)} won’t get it: ${lacks[channel]}` : null;
+  });
+
+  protected readonly plan = computed(() => {
+    const stored = this.draft.stored();
+    if (stored?.status !== 'scheduled') return null;
+    const how = channels.filter((channel) => stored[channel]).map((channel) => names[channel]);
+    const when = dateText(stored.scheduledTime);
+    return stored.missed ? `It was due ${when}, and hasn’t gone out.` : `It goes out ${when} as ${how.join(' and ')}.`;
   });
 
   constructor() {

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { type NotificationRecord, headingOf, isShownTo, newsPath } from '#domain/notifications';
+import { type NotificationRecord, headingOf, isShownTo, newsPath, receivedPath } from '#domain/notifications';
 import { AuthService } from '../core/auth.service';
 import { dateWriter } from '../core/dates';
 import { live } from '../core/live';
@@ -8,7 +8,7 @@ import { MemberListComponent, type MemberRow } from '../kit/page/member-list.com
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { DATABASE } from '../platform/hosts';
 
-/** What the business has told everybody, the person's location or a segment of theirs. */
+/** What the business has told everybody, the person's location or segment, or them alone. The latest stands first. */
 @Component({
   selector: 'notifications-index',
   imports: [MemberListComponent, MemberPageComponent],
@@ -24,16 +24,21 @@ export class NotificationsIndex {
   private readonly database = inject(DATABASE);
 
   protected readonly notifications = live(
-    () => this.database.collection<NotificationRecord>(newsPath).where('status', '==', 'sent').orderBy('date', 'desc').limit(20),
+    () => this.database.collection<NotificationRecord>(newsPath).where('status', '==', 'sent').orderBy('sentAt', 'desc').limit(20),
     [],
   );
+  private readonly received = live(() => (this.auth.uid() ? this.database.collection(receivedPath(this.auth.uid()!)) : null), []);
   /** Staff find those of others, too. */
   protected readonly isShown = (notification: NotificationRecord) =>
-    isShownTo(notification, { activeLocation: this.auth.userObject()?.activeLocation, groups: this.auth.mygroups() });
+    isShownTo(notification, {
+      activeLocation: this.auth.userObject()?.activeLocation,
+      groups: this.auth.mygroups(),
+      hasReceived: this.received().some(({ id }) => id === notification.id),
+    });
 
-  protected readonly row = ({ id, date, imageUrl, ...its }: NotificationRecord): MemberRow => ({
+  protected readonly row = ({ id, date, sentAt, imageUrl, ...its }: NotificationRecord): MemberRow => ({
     heading: headingOf(its, environment.appName),
-    line: this.date(date),
+    line: this.date(sentAt ?? date),
     image: imageUrl,
     link: `/notifications/${id}`,
   });

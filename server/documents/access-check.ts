@@ -153,7 +153,8 @@ export class AccessCheck {
     if (right) return right.fields ? this.onlyFields(spec, right.fields) : { key: '', what: spec };
     const picking = rights.find(({ picks }) => picks);
     if (picking) {
-      return { key: caller?.uid ?? 'guest', what: spec, allows: ({ data }) => picking.holds({ ...situation, records: [data] }) };
+      const one = (path: string) => ({ ...situation, params: this.row(path.split('/'))!.params });
+      return { key: caller?.uid ?? 'guest', what: spec, allows: ({ path, data }) => picking.holds({ ...one(path), records: [data] }) };
     }
     const narrow = caller && rights.find((other) => other.narrow)?.narrow?.(caller.uid);
     if (!narrow) throw refusal(caller, 'read', spec.collection, rights);

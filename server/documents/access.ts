@@ -127,6 +127,7 @@ export const businessRows: Row[] = [
   ['users/{uid}/custom/user/{form}/{id}',                 self,                     [self, staff],    self,             self],
   ['users/{uid}/pushTokens/{token}/messages/{id}',        self,                     nobody,           nobody,           self],
   ['users/{uid}/rewards/{id}',                            [self, staff],            staff,            staff,            staff],
+  ['users/{uid}/received/{id}',                           self,                     nobody,           nobody,           nobody],
   ['users/{uid}/earned/{id}',                             nobody,                   nobody,           nobody,           nobody],
   ['users/{uid}/reminders/{id}',                          unlessStaffs,             [self, staff],    unlessStaffs,     unlessStaffs],
   ['users/{uid}/cards/{id}',                              nobody,                   nobody,           nobody,           nobody],

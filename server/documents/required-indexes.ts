@@ -72,6 +72,7 @@ export const requiredIndexes: QuerySpec[] = [
   ask('subscriptions', [], 'cancelledDate'),
   // News, newest first.
   ask('news', ['status'], 'date'),
+  ask('news', ['status'], 'sentAt'),
   // Open support requests.
   ask('osSupportRequests', ['uid']),
   ask('osSupportRequests', ['activeLocation']),

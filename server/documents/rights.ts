@@ -1,7 +1,7 @@
 /** Permissions: what each right in the access table means (authorization, roles, row-level security). */
 
 import type { Condition, Data } from '#domain/documents';
-import { type NotificationRecord, isShownTo } from '#domain/notifications';
+import { type NotificationRecord, isShownTo, receivedPath } from '#domain/notifications';
 import { isOpenTo } from '#domain/rooms';
 import { isManager, isRole, isStaff } from '#domain/roles';
 import type { Caller } from '../business.ts';
@@ -147,18 +147,19 @@ export const answers: Right = {
   holds: (situation) => owner.holds(situation) && (isGone(situation) || hearsAnswer.holds(situation)),
 };
 
-/** News sent to everybody, or to this person's location or segment. */
+/** News sent to everybody, to this person's location or segment, or to them alone. */
 export const addressee: Right = {
   says: 'those whom it was sent to',
   byRecord: true,
   picks: true,
-  holds({ caller, records, read }) {
+  holds({ caller, params, records, read }) {
     const own = caller && `users/${caller.uid}`;
     const activeLocation = own && read(own)?.['activeLocation'];
+    const hasReceived = !!caller && !!params['id'] && !!read(`${receivedPath(caller.uid)}/${params['id']}`);
     return records.every((record) => {
       const group = record['groupId'];
       const groups = own && group && read(`${own}/groups/${group}`) ? [group] : [];
-      return isShownTo(record as NotificationRecord, { activeLocation, groups });
+      return isShownTo(record as NotificationRecord, { activeLocation, groups, hasReceived });
     });
   },
 };

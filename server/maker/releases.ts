@@ -35,6 +35,11 @@ export const releases: Release[] = [
           'They get no more e-mails from automations that begin with “new user”, a segment or by hand. What follows their own booking, order, form, payment or question still comes.',
       },
       {
+        name: 'Members find their messages again',
+        announcementNotes:
+          'What you send for a purchase, points or an abandoned cart stays in the list of those who got it. “Last Active” also finds who has never opened the app, as after an import.',
+      },
+      {
         name: 'After a restore, nobody pays for nothing',
         announcementNotes:
           'Whose membership is newer than the backup stands on your dashboard. When they subscribe again, they go on without paying twice.',

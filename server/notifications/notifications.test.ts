@@ -55,7 +55,7 @@ test('each audience reaches its people, each of them once, and nobody else', asy
     [{ type: 'location', topic: 'harbour' }, ['anna']],
     [{ type: 'userGroup', groupId: 'early' }, ['anna']],
     [{ type: 'lastPurchase', days: 30 }, ['anna']],
-    [{ type: 'lastActive', days: 30 }, ['anna']],
+    [{ type: 'lastActive', days: 30 }, ['anna', 'cleo', owner]],
     [{ type: 'cart' }, ['ben']],
     [{ type: 'reward', rewardId: 'visits' }, ['anna', 'cleo', owner]],
     [{ type: 'reward', rewardId: 'visits', rewardLowerLimit: 10, rewardUpperLimit: 11 }, ['anna', 'ben']],
@@ -80,6 +80,33 @@ test('each audience reaches its people, each of them once, and nobody else', asy
   ];
   missing.push({ title: ' ', description: null });
   for (const own of missing) await assert.rejects(documents.write([put('news/x', write(own))]), { code: 'denied' }, own.type);
+});
+
+test('who got a message for what they have done finds it again, in the order of sending, and nobody else does', async () => {
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const [anna, ben] = [await business.member(), await business.member()];
+  await documents.write([put(`users/${anna.uid}/cart/mat`, {})]);
+  const planned = timed(new Date(clock.now().getTime() + 60 * 60_000));
+  const date = clock.now();
+  await documents.write([
+    put('news/cart', write({ type: 'cart', date, ...planned })),
+    put('news/first', write({ date: new Date(+date + 1) })),
+    put('news/hidden', write({ type: 'lastPurchase', days: 1, date: new Date(+date + 2) })),
+  ]);
+  await allDone(business);
+  const found = async (one: typeof anna) => {
+    const own = business.connect(one).business;
+    const list = await own.collection('news').where('status', '==', 'sent').orderBy('sentAt', 'desc').limit(20).get();
+    const opened = await own.doc('news/cart').get().then(Boolean, () => false); // prettier-ignore
+    return [list.map(({ id }) => id), opened];
+  };
+  assert.deepEqual(await found(anna), [['first'], false]);
+  clock.move({ minutes: 61 });
+  await allDone(business);
+  assert.deepEqual(await found(anna), [['cart', 'first'], true]);
+  assert.deepEqual(await found(ben), [['first'], false]);
+  assert.ok(!JSON.stringify(documents.read('news/cart')).includes(anna.uid));
 });
 
 test('a planned message comes once, at its time, whatever happens to its record before and after', async (context) => {

@@ -1,7 +1,16 @@
 import type { Data } from '#domain/documents';
 import { eachApart } from '#domain/each-apart';
 import { decode, isMap } from '#domain/encoding';
-import { type Delivery, type NotificationRecord, type Reach, addressed, isLate, missingToGo } from '#domain/notifications';
+import {
+  type Delivery,
+  type NotificationRecord,
+  type Reach,
+  addressed,
+  isForDeeds,
+  isLate,
+  missingToGo,
+  receivedPath,
+} from '#domain/notifications';
 import { deliveriesPath, newNotification, newsPath } from '#domain/notifications';
 import { cleanEmail } from '../accounts/accounts.ts';
 import { type Business, CallError, type Message } from '../business.ts';
@@ -54,12 +63,21 @@ export async function addNotifications(business: Business) {
     for (const { id } of late) await settle(id);
   });
 
+  await changeDataOnce(business, 'notifications:when they went out', async () => {
+    const gone = documents.query({ collection: newsPath, where: [{ field: 'status', op: '==', value: 'sent' }], order: [] });
+    for (const { id } of gone) {
+      const sentAt = documents.read(memoryOf(id))?.['time'];
+      if (sentAt) await documents.write([{ type: 'merge', path: `${newsPath}/${id}`, data: { sentAt } }]);
+    }
+  });
+
   documents.guard(pattern, ({ params, after, correct }) => {
     if (!after) return;
     const notification = newNotification(after);
     const address = addressed(notification);
     correct(address);
-    if (hasGone(params['id']!)) return correct({ status: 'sent' });
+    const sentAt: Date | undefined = documents.read(memoryOf(params['id']!))?.['time'];
+    if (sentAt) return correct({ status: 'sent', sentAt });
     const missing = notification.status && missingToGo({ ...notification, ...address });
     if (missing) refuse(missing);
   });
@@ -80,8 +98,7 @@ export async function addNotifications(business: Business) {
     return found;
   }
 
-  async function batchesOf(notification: NotificationRecord) {
-    const people = await audiences[notification.type](notification);
+  async function batchesOf(notification: NotificationRecord, people: readonly string[]) {
     const wording = wordingOf(business, notification);
     const batches: { message: Data; to: string[] }[] = [];
     for (const channel of ['push', 'email', 'sms'] as const) {
@@ -90,6 +107,14 @@ export async function addNotifications(business: Business) {
       while (to.length > 0) batches.push({ message: wording[channel], to: to.splice(0, batchSize) });
     }
     return batches;
+  }
+
+  /** They find it again, and nobody else does. */
+  async function keepFor(people: readonly string[], id: string) {
+    for (let at = 0; at < people.length; at += batchSize) {
+      const paths = people.slice(at, at + batchSize).map((uid) => `${receivedPath(uid)}/${id}`);
+      await documents.write(paths.map((path) => ({ type: 'set', path, data: { id } })));
+    }
   }
 
   runOnTime(business, {
@@ -104,7 +129,10 @@ export async function addNotifications(business: Business) {
         return { writes: [{ type: 'merge', path, data: { missed: true } }] };
       }
       const id: string = record['id'];
-      const batches = await batchesOf(newNotification(record));
+      const notification = newNotification(record);
+      const people = await audiences[notification.type](notification);
+      const batches = await batchesOf(notification, people);
+      if (isForDeeds(notification)) await keepFor(people, id);
       const all = batches.reduce((sum, { to }) => sum + to.length, 0);
       const delivery: Delivery = { time, all, reached: 0, failed: 0, late: 0, reasons: [] };
       return {

@@ -23,16 +23,20 @@ export function findPeople({ clock, documents }: Pick<Business, 'clock' | 'docum
     return found;
   };
 
-  const before = (field: string, days: number) => people({ field, op: '<', value: new Date(clock.now().getTime() - days * day) });
+  const daysAgo = (days: number) => new Date(clock.now().getTime() - days * day);
 
   return {
     everybody: () => people(),
     at: (location: string) => people({ field: 'activeLocation', op: '==', value: location }),
     inGroup: async (id: string | null) =>
       (await kept('groups', { field: 'id', op: '==', value: id })).filter((path) => path.endsWith(`/${id}`)).map(uidIn),
-    lastActiveBefore: (days: number) => before('lastActive', days),
+    /** Also who has never opened the app, as after an import. */
+    async lastActiveBefore(days: number) {
+      const active = new Set(await people({ field: 'lastActive', op: '>=', value: daysAgo(days) }));
+      return (await people()).filter((uid) => !active.has(uid));
+    },
     /** Who has never bought anything isn't among them. */
-    lastPurchaseBefore: (days: number) => before('lastPurchase', days),
+    lastPurchaseBefore: (days: number) => people({ field: 'lastPurchase', op: '<', value: daysAgo(days) }),
     engagedWith: async (page: string | null, seconds: number, since: Date | null) =>
       whose(
         await kept('contentEngagement', { field: 'id', op: '==', value: page }),
