@@ -239,7 +239,11 @@ test('a new address gets the mail that confirms it, or the invitation again, and
   await assert.rejects(business.signIn({ ...anna, email: 'anna@safe.example' }), /isn't right/);
   assert.deepEqual(told('anna@safe.example'), ['accounts/password']);
   await useLink(links(business, 'anna@safe.example')[0], { password: 'brand new' });
-  await business.signIn({ ...anna, email: 'anna@safe.example', password: 'brand new' });
+  const thief = await business.signIn({ ...anna, email: 'anna@safe.example', password: 'brand new' });
+
+  await change(anna.uid, 'anna@safe.example', { isTaken: true });
+  assert.equal(accounts.caller(thief.token), null, 'also where the address is right already');
+  assert.equal(told('anna@safe.example').length, 2);
 });
 
 test('who holds a signed-in phone for a moment takes no account', async () => {

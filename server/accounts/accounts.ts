@@ -155,14 +155,15 @@ export class BusinessAccounts implements Accounts {
   mayAskForMail = (uid: string, email: string) =>
     this.tries.take(`mail from ${uid}`, mailLimits.fromAccount) && this.tries.take(`mail to ${cleanEmail(email)}`, mailLimits.toAddress);
 
-  /** `isTaken`: somebody else got in with the old address, and has to stay out. */
+  /** `isTaken`: somebody else got in, and has to stay out, also where the address is right already. */
   async changeEmail(uid: string, email: string, { isTold = true, isTaken = false } = {}) {
     const address = this.goodEmail(email);
     const { db, documents } = this.business;
     const account = this.row('uid', uid);
     const record = documents.read(`users/${uid}`);
     if (!account && !record?.['noAuth']) throw new CallError(404, 'This account no longer exists.');
-    if (account?.email === address) return;
+    const isSame = account?.email === address;
+    if (isSame && !isTaken) return;
     // Don't recreate a record that staff have deleted.
     const changes = record && {
       email: address,
@@ -172,14 +173,14 @@ export class BusinessAccounts implements Accounts {
     };
     const writes: Write[] = changes ? [{ type: 'update', path: `users/${uid}`, changes: Object.entries(changes) }] : [];
     await documents.write([...writes, ...(isTaken ? forgettingAll(documents, uid) : [])], () => {
-      this.mustBeFree(address);
+      if (!isSame) this.mustBeFree(address);
       // Two may do this at once
       if (!account && !this.row('uid', uid)) return this.admit(uid, address);
       const isInvited = !account?.password && !!db.prepare("SELECT 1 FROM account_codes WHERE uid = ? AND purpose = 'password'").get(uid);
       db.prepare('UPDATE accounts SET email = ?, email_verified = 0 WHERE uid = ?').run(address, uid);
       db.prepare('DELETE FROM account_codes WHERE uid = ?').run(uid);
       // Whoever has had the account hears of it at the address that they can still read
-      if (account?.password) void this.business.outbox.send(addressChangedMail(this.business, account));
+      if (account?.password && !isSame) void this.business.outbox.send(addressChangedMail(this.business, account));
       if (isTaken) this.close(uid);
       const reader = { email: address, hasPassword: false };
       if (isTaken) this.link(uid, 'password', codeHours.firstPassword, (code) => closedMail(this.business, reader, code));
