@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
+import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domain/automations';
 import { newContentContainer } from '#domain/content';
 import { features } from '#domain/collections';
+import { remindersPath } from '#domain/reminders';
 import { newSegment, newSegmentCollection, segmentsPath } from '#domain/segments';
 import { journey } from './browser.ts';
 
@@ -146,4 +148,39 @@ journey('whoever deletes the accounts of a segment reads whose and how many, and
   await sam.tap('Continue');
   await sam.isAt('#/controls');
   assert.equal(left(), 0);
+});
+
+journey('an automation cut off while it starts for a segment reaches the others next time', async ({ business, person }) => {
+  const { documents } = business;
+  const members = [await business.member(), await business.member(), await business.member()];
+  const processTemplates = [newProcessTemplate({ type: 'push', title: 'Hello', minsFromTrigger: 60 })];
+  await documents.write([
+    put(`${segmentsPath}/trial`, newSegment({ name: 'trial week' })),
+    put(`${autoprocessorsPath}/care`, newAutoprocessor({ name: 'Care', processTemplates })),
+    ...members.map(({ uid }) => put(`users/${uid}/groups/trial`, { name: 'trial week', type: 'group' })),
+  ]);
+  const steps = () => members.map(({ uid }) => documents.paths({ collection: remindersPath(uid), where: [], order: [] }).length).sort();
+  const sam = await person('staff', { at: '#/usergroups/manager/members/trial' });
+  const start = async () => {
+    await sam.tap('Add processor');
+    await sam.tap('Care');
+    await sam.tap('Add');
+  };
+  let calls = 0;
+  await sam.page.route('**/stripeExpressApp/autoprocess', async (route) => {
+    calls++;
+    if (calls === 1) return route.continue();
+    // The second comes through, and only its answer is lost
+    if (calls === 2) await route.fetch();
+    return route.abort();
+  });
+  await start();
+  await sam.see('2 of 3');
+  for (let problem = 0; problem < 6; problem++) await sam.expectProblem(/ERR_FAILED|No connection/);
+  assert.deepEqual(steps(), [0, 1, 1]);
+  await sam.tap('OK');
+  await sam.page.unrouteAll();
+  await start();
+  await sam.see('Added process to all users in group');
+  assert.deepEqual(steps(), [1, 1, 1]);
 });

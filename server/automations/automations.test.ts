@@ -15,6 +15,7 @@ import {
   newProcessTemplate,
 } from '#domain/automations';
 import type { Data } from '#domain/documents';
+import { withElementIds } from '#domain/element-ids';
 import { locationsPath } from '#domain/locations';
 import { remindersPath } from '#domain/reminders';
 import { segmentsPath } from '#domain/segments';
@@ -271,6 +272,30 @@ test('who is in the middle of a corrected automation gets the new words, nothing
     const found = documents.query({ collection: remindersPath(uid), where: [{ field: 'title', op: '==', value: title }], order: [] });
     return found[0]!['id'] as string;
   }
+});
+
+test('a correction reaches steps that an earlier version has planned', async (context) => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'automations-test-'));
+  context.after(() => rm(dataDir, { recursive: true }));
+  const care = rule('care', { triggerTypes: ['new_user'], processTemplates: [push('Helo', 60), push('Tipp', 90), push('Offer', 120)] });
+  const clock = new TestClock();
+  let anna: Person;
+  {
+    await using business = await testBusiness({ dataDir }, clock);
+    const { db, documents } = business;
+    await documents.write([care]);
+    anna = await business.member();
+    await steps(business, anna);
+    const planned = documents.query({ collection: remindersPath(anna.uid), where: [], order: [] });
+    await documents.write(planned.map(({ listMark: _, ...old }) => set(`${remindersPath(anna.uid)}/${old['id']}`, old)));
+    db.exec(`DELETE FROM seeded WHERE name LIKE 'automations:marks%'`);
+  }
+  await using business = await testBusiness({ dataDir }, clock);
+  const [hello, tip] = withElementIds(care.data.processTemplates);
+  const processTemplates = [{ ...hello, title: 'Hello' }, tip];
+  await business.documents.write([{ type: 'merge', path: care.path, data: { processTemplates } }]);
+  const titles = (await steps(business, anna)).map((one) => one.split(' ')[0]);
+  assert.deepEqual(titles, ['Hello', 'Tipp', 'null']);
 });
 
 /** Another system, which keeps what it is told, unless it is away. */
