@@ -67,7 +67,7 @@ export class EditorActionsComponent {
   /** Where people go when the record is gone. */
   readonly listRoute = input.required<string>();
   readonly deletable = input(true);
-  /** Whether to ask before deleting. A text is the question. */
+  /** Whether to ask before deleting, also when nothing hangs on it. A text is the question. */
   readonly asksToDelete = input<boolean | string>(true);
   /** Whether there is a button that discards the changes. */
   readonly discardable = input(false);
@@ -132,7 +132,7 @@ export class EditorActionsComponent {
   }
 
   async delete() {
-    if (this.asksToDelete() && !(await this.mayDelete())) return;
+    if (!(await this.mayDelete())) return;
     if (!((await this.beforeDelete()?.()) ?? true)) return;
     const [address, list] = [this.location.path(), this.listRoute()];
     const done = await this.finish(() => this.draft().delete());
@@ -145,9 +145,12 @@ export class EditorActionsComponent {
     this.working.set(true);
     const { header, told } = await this.heldRecords(path);
     this.working.set(false);
+    if (!asks && !told.length) return true;
     const { role } = await this.overlays.ask({
       header: header ?? 'Delete',
-      message: [asks === true ? this.question() : asks, ...told.map(({ has, after }) => `${has} ${after}`)].filter(Boolean).join('\n\n'),
+      message: [typeof asks === 'string' ? asks : this.question(), ...told.map(({ has, after }) => `${has} ${after}`)]
+        .filter(Boolean)
+        .join('\n\n'),
       cssClass: 'keeps-line-breaks',
       buttons: [
         { text: 'Cancel', role: 'cancel' },

@@ -67,7 +67,7 @@ export const releases: Release[] = [
       {
         name: 'Nothing is gone with one press',
         announcementNotes:
-          'Records, notes, comments and short links ask before they are deleted. “Delete User” says whose account it is, and which membership and bookings end with it.',
+          'Records, notes, comments and short links ask before they are deleted. A collection of pages, or its last page, tells which products, plans and menus still lead there. “Delete User” says whose account it is, and which membership and bookings end with it.',
       },
       {
         name: 'Your income stays yours',

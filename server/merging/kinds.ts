@@ -52,6 +52,10 @@ export interface Kind {
   fields: readonly string[];
   /** With these words begin the addresses and paths that end with it. */
   addresses: readonly string[];
+  /** Or it follows one of these in an address: "?home=". */
+  parameters?: readonly string[];
+  /** Where it lies among others. Whoever opens that finds nothing once the last one is gone. */
+  within?: { path: string; field: string };
   held: readonly Held[];
   /** Collections of these names below members, where each record has the id of the one that it is about. */
   keyed?: readonly { collection: string; more?(now: Data): Data }[];
@@ -297,6 +301,7 @@ export const kinds: readonly Kind[] = [
     name: pages.items.name,
     fields: ['contentId', ...rules],
     addresses: ['content', 'contentdetail'],
+    within: { path: pages.collections.path, field: pages.belongsTo },
     keyed: [{ collection: 'contentEngagement' }],
     held: [],
     tells: [],
@@ -304,6 +309,16 @@ export const kinds: readonly Kind[] = [
   { path: 'pages', name: 'title', fields: ['customPageId'], addresses: ['pages'], held: [], tells: [] },
 
   // These are never merged
+  {
+    path: pages.collections.path,
+    name: pages.collections.name,
+    // parameters of an element are pairs of a key and a value
+    fields: ['home'],
+    addresses: ['content', 'contentdetail'],
+    parameters: ['home'],
+    held: [],
+    tells: [],
+  },
   {
     path: segments.items.path,
     fields: [...groups, ...rules],

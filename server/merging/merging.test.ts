@@ -7,6 +7,8 @@ import { autoprocessorsPath, newAutoprocessor, newProcessTemplate } from '#domai
 import { newBookable } from '#domain/bookables';
 import { cartPath } from '#domain/cart';
 import { features } from '#domain/collections';
+import { newContentContainer, newContentPage } from '#domain/content';
+import { newCtaElement } from '#domain/cta-element';
 import type { Data } from '#domain/documents';
 import { newHomepageRule } from '#domain/home-route';
 import { newNote, newNotebook, notesPath } from '#domain/notes';
@@ -612,4 +614,41 @@ test('a form that is merged takes along its own records, not what else is called
   await allDone(business);
   const left = [key.path, sale.path, `users/${ben.uid}`, `users/${ben.uid}/custom/user/hooks/a`];
   for (const path of left) assert.ok(business.documents.read(path), path);
+});
+
+test('a course that is sold isn’t deleted unnoticed, nor is its last page', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const { collections, items } = pages;
+  const page = (id: string, topicId: string) => put(`${items.path}/${id}`, newContentPage({ id, topicId, heading: id }));
+  const stack = { title: 'Welcome', route: '/contentdetail/welcome1?home=welcome' };
+  await documents.write([
+    ...['course', 'welcome', 'blog', 'a'.repeat(20)].map((id) => put(`${collections.path}/${id}`, newContentContainer({ id, title: id }))),
+    ...[page('first', 'course'), page('second', 'course'), page('welcome1', 'welcome'), page('news', 'blog'), page('own', 'a'.repeat(20))],
+    put(`${products.items.path}/films`, { title: 'Five films', onPurchaseRoute: '/content/course' }),
+    put(`${subscribablesPath}/gold`, { ...newSubscribable(), title: 'Gold', linkOnSubscribe: '/content/course/second' }),
+    put(
+      `${items.path}/start`,
+      newContentPage({
+        heading: 'Start',
+        ctas: [newCtaElement({ route: '/contentdetail/x', queryParams: [{ key: 'home', type: 'text', value: 'course' }] })],
+      }),
+    ),
+    { type: 'merge', path: 'theme/theme', data: { homepages: [{ ...newHomepageRule(), route: stack.route }], pages: [stack] } },
+  ]);
+  const told = async (path: string) => (await held(business, path)).told.map(({ has }: Data) => has);
+  const menus = 'the menus, header bars and rules of the home page';
+  assert.deepEqual(await told(`${collections.path}/welcome`), [`"it" is used in ${menus}.`]);
+  // whatever leads to the page itself is said once
+  assert.deepEqual(await told(`${items.path}/welcome1`), [`"it" is used in ${menus}.`]);
+  for (const path of [`${collections.path}/blog`, `${items.path}/news`, `${items.path}/first`, `${items.path}/own`])
+    assert.deepEqual(await told(path), [], path);
+
+  await documents.write([{ type: 'delete', path: `${items.path}/first` }]);
+  assert.deepEqual(await told(`${items.path}/second`), [
+    '"it" is used in "Gold".',
+    '"it" is all that there is in "course", which is used in "Start" and "Five films".',
+  ]);
+  await documents.write([{ type: 'delete', path: `${items.path}/second` }]);
+  assert.deepEqual(await told(`${collections.path}/course`), ['"it" is used in "Start", "Gold", and "Five films".']);
 });

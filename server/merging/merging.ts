@@ -221,7 +221,12 @@ export function addMerging(business: Business) {
       const id = lastSegment(path);
       const kind = kinds.find((one) => `${one.path}/${id}` === path);
       if (!kind) return { header: null, told: [], both: [] };
-      const told = await Promise.all([...kind.tells.map((one) => tell(one, id, name)), tellUses(kind, id, name)]);
+      const uses = await usesOf(kind, id);
+      const told = await Promise.all([
+        ...kind.tells.map((one) => tell(one, id, name)),
+        tellUses(name, uses),
+        tellEmptied(kind, id, name, uses),
+      ]);
       const [from, into] = [id, body['into']].map((one) => find(documents, kind.path, one));
       const both = from && into && kind.path === subscribablesPath ? toldOfBoth(business, from, into) : [];
       return { header: kind.header ?? null, told: told.flat(), both };
@@ -247,17 +252,17 @@ export function addMerging(business: Business) {
     const other = `"${documents.read(`${kind.path}/${to}`)?.[kind.name!] ?? 'the other one'}"`;
     // dates and plans find their way by themselves
     const held = kind.sells ? [] : (await Promise.all(kind.tells.map((one) => tell(one, to, other)))).flat();
-    const stays = [...held, ...(await tellUses(kind, to, other))].map(({ has }) => has);
+    const stays = [...held, ...tellUses(other, await usesOf(kind, to))].map(({ has }) => has);
     return [...told, ...(stays.length ? [`They were merged before the app was updated, so this stays with ${other}:`, ...stays] : [])];
   }
 
   /** What else staff have built that names it. */
-  async function tellUses(kind: Kind, id: string, name: string) {
+  async function usesOf(kind: Kind, id: string, apartFrom = `${kind.path}/${id}`): Promise<Set<string>> {
     const rename = renaming(kind, id, { id: '' });
     // each location has tiles of its own
     const uses = new Set<string>();
     await inBatches(await built(), (path) => {
-      const record = path === `${kind.path}/${id}` ? null : documents.read(path);
+      const record = [`${kind.path}/${id}`, apartFrom].includes(path) ? null : documents.read(path);
       if (!record || !encode(record).includes(id) || textOf(rename(record)) === textOf(record)) return;
       if (path.startsWith(`${newsPath}/`) && record['status'] === 'sent') return;
       uses.add(
@@ -266,10 +271,26 @@ export function addMerging(business: Business) {
           `"${record['name'] ?? record['title'] ?? record['heading'] ?? 'unnamed'}"`,
       );
     });
+    return uses;
+  }
+
+  function tellUses(what: string, uses: ReadonlySet<string>) {
     if (!uses.size) return [];
     const shown = [...uses].slice(0, uses.size > mostNamed ? mostNamed - 1 : mostNamed);
     const all = uses.size > shown.length ? [...shown, `${uses.size - shown.length} more places`] : shown;
-    return [{ has: `${capital(name)} is used in ${inWords.format(all)}.`, after: 'Look there when it is gone.' }];
+    return [{ has: `${capital(what)} is used in ${inWords.format(all)}.`, after: 'Look there when it is gone.' }];
+  }
+
+  /** With its last page a course is empty, and whatever leads there shows nothing. */
+  async function tellEmptied({ path, within }: Kind, id: string, name: string, told: ReadonlySet<string>) {
+    const around = within && kinds.find((one) => one.path === within.path);
+    const of = around && find(documents, path, id)?.[within.field];
+    if (typeof of !== 'string' || !of) return [];
+    const beside = documents.paths({ collection: path, where: [{ field: within!.field, op: '==', value: of }], order: [], limit: 2 });
+    if (beside.length > 1) return [];
+    const uses = (await usesOf(around!, of, `${path}/${id}`)).difference(told);
+    const its = documents.read(`${around!.path}/${of}`)?.[around!.name!];
+    return tellUses(`${name} is all that there is in ${its ? `"${its}"` : 'its collection'}, which`, uses);
   }
 
   async function heldBy({ collection, group, where, orWhere }: Kind['tells'][number], id: string): Promise<string[]> {

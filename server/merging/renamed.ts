@@ -6,9 +6,14 @@ import type { Kind } from './kinds.ts';
 const isRandom = (id: string) => /^[A-Za-z0-9]{20}$/.test(id);
 
 /** What staff have built, with another record in place of one: in fields that name it, in addresses and in code. */
-export function renaming({ fields, addresses }: Pick<Kind, 'fields' | 'addresses'>, from: string, to: Data): (record: Data) => Data {
+export function renaming(
+  { fields, addresses, parameters = [] }: Pick<Kind, 'fields' | 'addresses' | 'parameters'>,
+  from: string,
+  to: Data,
+): (record: Data) => Data {
   const id = from.replace(/\W/g, '\\$&');
-  const isAddress = `(?<=(?<![\\w-])(?:${addresses.join('|')})/(?:[^/\\s"'\`?#]+/)?)`;
+  const places = [`(?<![\\w-])(?:${addresses.join('|')})/(?:[^/\\s"'\`?#]+/)?`, ...parameters.map((name) => `[?&]${name}=`)];
+  const isAddress = `(?<=${places.join('|')})`;
   const text = new RegExp(`${isRandom(from) ? '(?<![\\w-])' : isAddress}${id}(?![\\w-])`, 'g');
   const now: string = to['id'];
   const renamed = (value: unknown, field: string): unknown => {
