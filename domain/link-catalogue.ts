@@ -2,6 +2,7 @@
 
 import { type CollectionFeature, type CollectionKind, byIndex, features } from './collections.ts';
 import type { Data } from './documents.ts';
+import { isMap } from './encoding.ts';
 import { mediaKind } from './media.ts';
 import type { RouteLink } from './menu.ts';
 import { isOutside } from './outside.ts';
@@ -127,6 +128,43 @@ export function linkTo({ link, records, address }: CatalogueRow, record: Data, o
     ...(options.dismissWithDescription ? description && { description } : { description: null }),
     ...Object.fromEntries(ruleLists.map((list) => [list, options.dismissWithRestrictions ? listOf(record[list]) : []])),
   };
+}
+
+/** Which page of a record an address opens, whatever else it says. A collection that is stacked into one page is named by `home`. */
+function pageAt(address: string): string {
+  const [path, query] = address.split('?');
+  const home = new URLSearchParams(query).get('home');
+  return home ? `?home=${home}` : path!.replace(/^\/?/, '/');
+}
+
+const isSame = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length && one.every((entry) => other.includes(entry));
+
+/** Whether links may have taken a rule from the record that isn't its own any more. */
+export const changesLinks = (before: Data, after: Data): boolean =>
+  ruleLists.some((list) => listOf(before[list]).length) && !ruleLists.every((list) => isSame(listOf(before[list]), listOf(after[list])));
+
+/**
+ * What staff have built, with the new rule of a record in all links that took over the old one. Lists that they have set themselves stay, and
+ * so do links that were open to everybody.
+ */
+export function withNewRule(collection: string, before: Data, after: Data): (built: Data) => Data {
+  const rows = catalogue.filter(({ records }) => records?.path === collection);
+  const pages = new Set(rows.map((row) => pageAt(linkTo(row, before, newLinkOptions()).route ?? '')));
+  const old = (list: string) => listOf(before[list]);
+  const ruleOf = (link: Data): Data => {
+    const kept = ruleLists.filter((list) => isSame(listOf(link[list]), old(list)));
+    const taken = kept.length === ruleLists.length ? kept : kept.filter((list) => old(list).length);
+    return Object.fromEntries(taken.map((list) => [list, listOf(after[list])]));
+  };
+  const renewed = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(renewed);
+    if (!isMap(value)) return value;
+    const record = Object.fromEntries(Object.entries(value).map(([field, its]) => [field, renewed(its)]));
+    const { route } = value as Data;
+    return typeof route === 'string' && pages.has(pageAt(route)) ? { ...record, ...ruleOf(value) } : record;
+  };
+  return (built) => renewed(built) as Data;
 }
 
 const outsideTitles: Record<string, [title: string, icon: string]> = {

@@ -117,6 +117,8 @@ journey('a collection goes only once it is empty, and its place in the app is ad
   assert.equal(await remove.count(), 0);
   await documents.write([{ type: 'delete', path: 'content/a' }]);
   await remove.click();
+  await anna.see('This is used in the menus');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
   await anna.isAt('#/contentContainerManager');
   await anna.see('None');
   assert.deepEqual(stored(business, 'contentContainers'), []);

@@ -70,6 +70,11 @@ export const releases: Release[] = [
           'Records, notes, comments and short links ask before they are deleted. A collection of pages, or its last page, tells which products, plans and menus still lead there. “Delete User” says whose account it is, and which membership and bookings end with it.',
       },
       {
+        name: 'A class that opens shows in your menus',
+        announcementNotes:
+          'Tiles and menu entries that you picked while their page was for your team only open together with it. Who sees a link that you have set yourself stays as you set it.',
+      },
+      {
         name: 'Your income stays yours',
         announcementNotes:
           'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',

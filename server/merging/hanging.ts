@@ -1,4 +1,6 @@
 import type { Condition, Data, Write } from '#domain/documents';
+import { assetTypes } from '#domain/library/asset-types';
+import { newsPath } from '#domain/notifications';
 import { keysOf, valueAt } from '#domain/queries';
 import { isRolePath } from '#domain/roles';
 import type { Documents } from '../business.ts';
@@ -7,6 +9,7 @@ import type { Held } from './kinds.ts';
 
 /** So many records are written together. */
 const batchSize = 100;
+export const staffTilesPath = 'staffDisplay';
 
 export const fieldOf = (data: Data, field: string) => valueAt({ path: '', id: data['id'], data }, keysOf(field));
 
@@ -30,7 +33,15 @@ export function hanging(documents: Documents) {
     }
   }
 
-  return { all, changeAll };
+  /** Where whatever staff have built lies. */
+  async function built(): Promise<string[]> {
+    const [records, settings] = [assetTypes.filter(({ method }) => method === 'add'), assetTypes.filter(({ method }) => method !== 'add')];
+    const collections = new Set([...records.map(({ path }) => path), newsPath, staffTilesPath].filter((path) => path && path !== 'media'));
+    const found = await Promise.all([...collections].map((path) => all(path)));
+    return [...found.flat(), ...new Set(settings.map(({ path }) => path).filter((path) => !path.includes('{')))];
+  }
+
+  return { all, built, changeAll };
 }
 
 /** Has a record name `now` in place of the one with the id `from`. On the way back, a list may go on naming that one, too. */

@@ -4,7 +4,6 @@ import { checkoutSettingsPath } from '#domain/checkout';
 import { type Data, type Write, increment } from '#domain/documents';
 import { encode, textOf } from '#domain/encoding';
 import { isObjectPath } from '#domain/forms/scopes';
-import { assetTypes } from '#domain/library/asset-types';
 import { newsPath } from '#domain/notifications';
 import { lastSegment, splitPath } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
@@ -16,9 +15,10 @@ import { inBatches } from '../in-batches.ts';
 import { stillOpen } from '../segments/opened.ts';
 import { endedBy, toldOfBoth } from './both-paid.ts';
 import { addEnds } from './ended.ts';
-import { hanging, pointTo } from './hanging.ts';
+import { hanging, pointTo, staffTilesPath } from './hanging.ts';
 import { type Held, type Kind, type Told, kinds } from './kinds.ts';
 import { noteOfLeft, withoutLeft } from './left.ts';
+import { keepLinksOpen } from './links.ts';
 import { moved, movedBelow, movedPath } from './moved.ts';
 import { asNoted, changed, gainedBy, part, withGained } from './parting.ts';
 import { renaming } from './renamed.ts';
@@ -28,7 +28,6 @@ import { type Returned, wayBack } from './way-back.ts';
 const job = 'what hangs on a merged record';
 const mostNamed = 4;
 const inWords = new Intl.ListFormat('en');
-const staffTilesPath = 'staffDisplay';
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 /** Settings have no name of their own. */
 const settingNames: Record<string, string> = {
@@ -48,7 +47,7 @@ const isOfMember = (path: string) => path.startsWith('users/');
 export function addMerging(business: Business) {
   const { clock, documents, functions, jobs } = business;
 
-  const { all, changeAll } = hanging(documents);
+  const { all, built, changeAll } = hanging(documents);
   const goBack = wayBack(documents);
 
   function moveTo(merged: MergedRecord, path: string, record: Data, target: string): Write[] {
@@ -146,14 +145,6 @@ export function addMerging(business: Business) {
     else await move(merged);
   }
 
-  /** Where whatever staff have built lies. */
-  async function built(): Promise<string[]> {
-    const [records, settings] = [assetTypes.filter(({ method }) => method === 'add'), assetTypes.filter(({ method }) => method !== 'add')];
-    const collections = new Set([...records.map(({ path }) => path), newsPath, staffTilesPath].filter((path) => path && path !== 'media'));
-    const found = await Promise.all([...collections].map((path) => all(path)));
-    return [...found.flat(), ...new Set(settings.map(({ path }) => path).filter((path) => !path.includes('{')))];
-  }
-
   /** What is there again was never merged. If it was brought back, both are as they were, and the job brings its people. */
   function bringBack(kind: Kind, { params, after, correct, write }: Guarded) {
     const { path: collection } = kind;
@@ -207,6 +198,7 @@ export function addMerging(business: Business) {
     });
   }
   addEnds(business);
+  keepLinksOpen(documents);
 
   // one after the other, since what has just come from one may go on to the next
   jobs.handle(job, (data) => follow(data as Returned), 1);
@@ -222,11 +214,8 @@ export function addMerging(business: Business) {
       const kind = kinds.find((one) => `${one.path}/${id}` === path);
       if (!kind) return { header: null, told: [], both: [] };
       const uses = await usesOf(kind, id);
-      const told = await Promise.all([
-        ...kind.tells.map((one) => tell(one, id, name)),
-        tellUses(name, uses),
-        tellEmptied(kind, id, name, uses),
-      ]);
+      const held = await Promise.all(kind.tells.map((one) => tell(one, id, name)));
+      const told = [...held, tellUses(name, uses), await tellEmptied(kind, id, name, uses)];
       const [from, into] = [id, body['into']].map((one) => find(documents, kind.path, one));
       const both = from && into && kind.path === subscribablesPath ? toldOfBoth(business, from, into) : [];
       return { header: kind.header ?? null, told: told.flat(), both };
