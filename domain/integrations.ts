@@ -76,8 +76,8 @@ export const stripeHooksPath = 'config/stripe/hooks';
 /** Whether these are a publishable and a secret key, not mixed up. Spaces around them don't matter. */
 export function areStripeKeys(publishable: string | null, secret: string | null): boolean {
   const keys = [publishable ?? '', secret ?? ''].map((key) => key.trim());
-  // No spaces inside. The publishable key is public, so a secret one must never get there.
-  const whole = keys.every((key) => /^\S+$/.test(key));
+  // No spaces inside, nor what no key has. The publishable key is public, so a secret one must never get there.
+  const whole = keys.every((key) => /^[\x21-\x7e]+$/.test(key));
   return whole && /pk_(test|live)_/.test(keys[0]!) && !/sk_(test|live)_/.test(keys[0]!) && /sk_(test|live)_/.test(keys[1]!);
 }
 

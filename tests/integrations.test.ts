@@ -179,10 +179,21 @@ journey('other keys for card payments take a manager and the password', async ({
     } else {
       await someone.fill('Password', 'secret');
       await someone.tap('Continue');
+      await someone.see(/doesn’t know this secret key/);
+      await someone.expectProblem(/doesn’t know this secret key/);
+      await someone.expectProblem(/400 \(/);
+      await someone.expectProblem(/403 \(/);
+      await someone.tap('OK');
+      playCardService('sk_test_rolled');
+      await someone.tap('Submit');
+      await someone.fill('Password', 'secret');
+      await someone.tap('Continue');
       await someone.page.getByRole('heading', { name: 'Install Starter Template' }).waitFor();
     }
     await someone.expectProblem(/403 \(/);
     assert.equal(business.documents.read(stripeSecretPath)?.['secretKey'], who === 'staff' ? 'sk_test_good' : 'sk_test_rolled');
+    await someone.open('#/setupStripe');
+    if (who === 'staff') await someone.see(/Managers can replace the keys/);
   }
 });
 

@@ -86,9 +86,14 @@ export function playCardService(secretKey: string, lists: Record<string, { id?: 
   mock.method(globalThis, 'fetch', async (url: string | URL, request: RequestInit = {}) => {
     const { host, pathname, searchParams } = new URL(url);
     if (host !== 'api.stripe.com') return fetch(url, request);
-    if (new Headers(request.headers).get('authorization') !== `Bearer ${secretKey}`) {
+    const key = new Headers(request.headers).get('authorization')!.replace('Bearer ', '');
+    const isPublic = key.startsWith('pk_') && pathname.startsWith('/v1/setup_intents/');
+    if (key !== secretKey && !isPublic) {
       return Response.json({ error: { type: 'invalid_request_error', message: 'Invalid API Key provided' } }, { status: 401 });
     }
+    // How keys are tried
+    if (pathname === '/v1/account') return Response.json({ id: 'acct_1' });
+    if (pathname.startsWith('/v1/setup_intents')) return Response.json({ id: 'seti_1', client_secret: 'seti_1_secret_1' });
     if (pathname === '/v1/customers/search') return Response.json({ object: 'search_result', data: [], has_more: false });
     if (pathname.startsWith('/v1/customers/')) return Response.json({ metadata: {}, invoice_settings: {} });
     const [kind, named] = pathname.replace('/v1/', '').split('/');

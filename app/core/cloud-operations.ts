@@ -111,8 +111,9 @@ export abstract class CloudOperations {
   getSubordinateCustomer = (uid: string) => this.post<StripeCustomer>('retrieveSubordinateCustomer/', { uid });
 
   // the business's own account at the card provider
-  setCardKeys = (publishableKey: string, secretKey: string, password?: string) =>
-    this.post('keys', { publishableKey, secretKey, password });
+  /** Unless it `moves` to another account, keys of one aren't stored, and the answer says what `stays` at the old one. */
+  setCardKeys = (publishableKey: string, secretKey: string, moves: boolean, password?: string) =>
+    this.post<{ stays?: string }>('keys', { publishableKey, secretKey, moves, password });
 
   // charges
   listCharges = (startingAfter?: string) => this.post<StripeList<StripeCharge>>('charges/getAll', { startingAfter });

@@ -8,6 +8,8 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { firstValueFrom } from 'rxjs';
 import { type StripeHook, type StripeHookRecord, stripeHooks, areStripeKeys, stripeHooksPath } from '#domain/integrations';
+import { isManager } from '#domain/roles';
+import { AuthService } from '../core/auth.service';
 import { live } from '../core/live';
 import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -23,14 +25,14 @@ interface Keys {
   secretKey: string | null;
 }
 
-/** Takes the keys of the card service, once, and then has it tell the business of what it charges by itself. */
+/** Takes the keys of the card service, has managers replace them, and then has it tell the business of what it charges by itself. */
 @Component({
   selector: 'app-setup-stripe',
   host: { class: 'form' },
   imports: [FieldRowsComponent, IonButton, IonIcon, IonItem, IonLabel, IonSpinner, RouterLink, StaffPageComponent],
   template: `
     <app-staff-page heading="Stripe" [backTo]="listRoute" [help]="help">
-      @if (!isConnected()) {
+      @if (takesKeys()) {
         <ion-button actions fill="clear" aria-label="Save" [disabled]="!submitable()" (click)="submit()">
           <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
         </ion-button>
@@ -72,7 +74,13 @@ interface Keys {
             subscriptions.
           </p>
         }
-      } @else {
+        @if (!isManager()) {
+          <p class="muted">Managers can replace the keys of your account here.</p>
+        } @else if (!replaces()) {
+          <ion-button class="replace" fill="outline" (click)="replaces.set(true)">Replace the keys</ion-button>
+        }
+      }
+      @if (takesKeys()) {
         <app-field-rows [rows]="rows" [form]="form" />
         @if (payments.testMode()) {
           <p class="muted">
@@ -89,9 +97,13 @@ interface Keys {
       font-size: var(--text-14);
       line-height: 1.5;
     }
+    .replace {
+      margin: var(--space-16);
+    }
   `,
 })
 export class SetupStripePage {
+  private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly connect = connectStripe();
   private readonly feedback = inject(UiFeedbackService);
@@ -102,13 +114,17 @@ export class SetupStripePage {
   /** The test mode has a key of its own, which stands for none. */
   protected readonly isConnected = computed(() => this.payments.stripeKeyAvailable() && !this.payments.testMode());
 
+  protected readonly isManager = computed(() => isManager(this.auth.mygroups()));
+  protected readonly replaces = signal(false);
+  protected readonly takesKeys = computed(() => !this.isConnected() || this.replaces());
+
   protected readonly rows: readonly FieldRow<Keys>[] = [
     { label: 'Stripe Publishable', key: 'publishableKey', control: 'text', placeholder: "add: 'pk_live_51H...' here" },
     { label: 'Stripe Secret', key: 'secretKey', control: 'secret', placeholder: "add: 'sk_live_51H...' here" },
     {
       label:
         'Warning. These keys are extremely sensitive and should not be stored in unsecured locations. Once submitted staff will no longer ' +
-        'be able to view them from within the app. Please ensure they are correct or payment failures will occur. See our extensive video ' +
+        'be able to view them from within the app. They are tried before they are stored. See our extensive video ' +
         'lessons to learn how to create & activate your Stripe account then retrieve these keys. Please feel free to contact support with ' +
         'any questions',
       control: 'warning',
@@ -130,6 +146,7 @@ export class SetupStripePage {
     this.saving.set(false);
     if (!saved) return;
     this.keys.set({ publishableKey: null, secretKey: null });
+    this.replaces.set(false);
     await this.feedback.presentAlert(
       'Stripe Added',
       'Keys Added',

@@ -40,6 +40,11 @@ export const releases: Release[] = [
           'What you send for a purchase, points or an abandoned cart stays in the list of those who got it. “Last Active” also finds who has never opened the app, as after an import.',
       },
       {
+        name: 'Card keys are tried before they count',
+        announcementNotes:
+          'A typing error no longer stops all payments: you read at once which key is wrong. Managers replace keys on the page “Stripe”, and read what stays at an old account.',
+      },
+      {
         name: 'After a restore, nobody pays for nothing',
         announcementNotes:
           'Whose membership is newer than the backup stands on your dashboard. When they subscribe again, they go on without paying twice.',
