@@ -107,9 +107,15 @@ journey('members meet in a room, react and comment, and two of them talk where n
   await ben.tap('Send');
   await anna.see('New');
   await anna.open('#/profile');
+  const news = anna.page.locator('app-profile-rows ion-item', { hasText: 'My chats' }).getByText('New').filter({ visible: true });
+  await news.waitFor();
   await anna.tap('My chats');
   await anna.tap('Ben Bell');
   await anna.see('and for nobody else');
+  await anna.open('#/profile');
+  await anna.see('My chats');
+  await news.waitFor({ state: 'detached' });
+  await anna.page.goBack();
   await ben.tap('Back');
   await ben.see('hi');
   // Both rooms are on the screen while one goes

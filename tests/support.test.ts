@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
-import { supportPath, supportRequestsPath } from '#domain/support';
+import { staffChat, supportPath, supportRequestsPath } from '#domain/support';
 import { refuse } from '../server/documents/guards.ts';
 import { journey } from './browser.ts';
 import { put } from './business.ts';
@@ -73,6 +73,19 @@ journey('a member asks, staff answer at once, and both see the same chat until i
   await sam.isAt('#/supportStaffIndex');
   await sam.see('None');
   assert.equal(documents.query({ collection: supportPath(uid), where: [], order: [] }).length, 5);
+});
+
+journey('staff read that somebody can’t read their chat, until they have an account', async ({ business, person }) => {
+  const member = await business.member();
+  const walkIn = { uid: 'ben', firstName: 'ben', email: null, noAuth: true };
+  await business.documents.write([{ type: 'set', path: 'users/ben', data: walkIn }]);
+  const staff = await person('staff', { at: `#${staffChat('ben')}` });
+  await staff.see('Ben has no account and can’t read this chat.');
+  await business.accounts.changeEmail('ben', 'ben@example.com');
+  await staff.seeNoMore('has no account');
+  await staff.open(`#${staffChat(member.uid)}`);
+  await staff.see('No messages yet');
+  await staff.seeNoMore('has no account');
 });
 
 journey('the newest message stays in sight, and one that could not be sent is back in the field', async ({ business, person }) => {

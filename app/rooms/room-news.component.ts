@@ -14,20 +14,16 @@ import { DATABASE } from '../platform/hosts';
 export class RoomNewsComponent {
   private readonly database = inject(DATABASE);
   private readonly uid = inject(AuthService).uid;
-  readonly room = input.required<Pick<InteractorStatusRecord, 'lastSeen'> & { id: string }>();
+  readonly room = input<(Pick<InteractorStatusRecord, 'lastSeen'> & { id: string }) | null>(null);
 
-  private readonly newest = live(
-    () =>
-      this.database
-        .collection<InteractionRecord>('interactions')
-        .where('interactorId', '==', this.room().id)
-        .orderBy('time', 'desc')
-        .limit(1),
-    [],
-  );
-  protected readonly isNew = computed(() => {
+  private readonly newest = live(() => {
+    const id = this.room()?.id;
+    const messages = this.database.collection<InteractionRecord>('interactions');
+    return id ? messages.where('interactorId', '==', id).orderBy('time', 'desc').limit(1) : null;
+  }, []);
+  readonly isNew = computed(() => {
     const [message] = this.newest();
-    const seen = this.room().lastSeen.find(({ uid }) => uid === this.uid());
+    const seen = this.room()?.lastSeen.find(({ uid }) => uid === this.uid());
     return !!message && message.senderUid !== this.uid() && !(seen && seen.time >= message.time);
   });
 }

@@ -4,7 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { roomsRoute } from '#domain/rooms';
+import { type InteractorStatusRecord, roomsRoute } from '#domain/rooms';
 import { AuthService } from '../../core/auth.service';
 import { FcmService } from '../../core/fcm.service';
 import { live } from '../../core/live';
@@ -12,6 +12,7 @@ import { linkOpener } from '../../core/open-link';
 import { PaymentService } from '../../core/payment.service';
 import { LocationService } from '../../core/location.service';
 import { DATABASE } from '../../platform/hosts';
+import { RoomsNewsComponent } from '../../rooms/rooms-news.component';
 import { ProfileService } from '../profile.service';
 import { ProfileFieldComponent } from './profile-field.component';
 import { ProfilePictureComponent } from './profile-picture.component';
@@ -25,12 +26,14 @@ interface Row {
   open: () => unknown;
   /** Names are stored in lower case, addresses are shown as they are. */
   capitalize?: boolean;
+  /** It leads to the chats, so it tells what is new there. */
+  isToRooms?: boolean;
 }
 
 /** What a profile consists of, in every layout. A layout leaves out the rows that it shows elsewhere. */
 @Component({
   selector: 'app-profile-rows',
-  imports: [IonIcon, IonItem, IonLabel, IonList, ProfileFieldComponent, ProfilePictureComponent, SaveButtonComponent],
+  imports: [IonIcon, IonItem, IonLabel, IonList, ProfileFieldComponent, ProfilePictureComponent, RoomsNewsComponent, SaveButtonComponent],
   template: `
     <!-- Enter saves -->
     <form (submit)="$event.preventDefault(); profile.saveUserDetailChanges()">
@@ -79,6 +82,9 @@ interface Row {
               }
               {{ row.text }}
             </ion-label>
+            @if (row.isToRooms) {
+              <app-rooms-news slot="end" [rooms]="rooms()" />
+            }
           </ion-item>
         }
       </ion-list>
@@ -109,9 +115,10 @@ export class ProfileRowsComponent {
 
   protected readonly names = ['firstName', 'lastName'] as const;
 
-  private readonly rooms = live(() => {
+  protected readonly rooms = live(() => {
     const uid = this.auth.uid();
-    return uid ? this.database.collection('interactorStatus').where('participants', 'array-contains', uid).limit(1) : null;
+    const all = this.database.collection<InteractorStatusRecord & { id: string }>('interactorStatus');
+    return uid ? all.where('participants', 'array-contains', uid) : null;
   }, []);
   private readonly links = computed(() => {
     const links = this.profile.returnCustomPages();
@@ -123,6 +130,7 @@ export class ProfileRowsComponent {
         text: title ?? '',
         open: () => route && this.openLink(route),
         capitalize: true,
+        isToRooms: !!route?.includes(roomsRoute),
       }),
     );
   });

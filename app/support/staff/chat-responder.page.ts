@@ -14,7 +14,7 @@ import {
   supportPath,
   supportRequestsPath,
 } from '#domain/support';
-import { type UserRecord, nameOf } from '#domain/user-records';
+import { type UserRecord, hasAccount, nameOf } from '#domain/user-records';
 import { pagePath } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { pageLeaver } from '../../core/leave-page';
@@ -47,6 +47,14 @@ import { ChatComponent } from '../chat.component';
       </ion-button>
       <app-chat forStaff [of]="uid" (remove)="delete($event)" />
       <ion-footer>
+        @if (isUnreachable()) {
+          <p role="status">
+            {{ nameOf(customer()) }} has no account and can’t read this chat.
+            @if (record()) {
+              They get one with an email address in their details.
+            }
+          </p>
+        }
         <app-message-field [instead]="instead()" [ready]="!!image()" [(text)]="text" (send)="sendMessage()">
           @if (messageType() === 'image') {
             <ion-button fill="clear" color="medium" aria-label="Text" (click)="changeTypeTo('text')">
@@ -79,6 +87,11 @@ import { ChatComponent } from '../chat.component';
       text-overflow: ellipsis;
       white-space: nowrap;
     }
+    p {
+      margin: 0;
+      padding: var(--space-12) var(--space-16);
+      background: var(--surface);
+    }
   `,
 })
 export class ChatResponder {
@@ -95,9 +108,11 @@ export class ChatResponder {
   protected readonly help: Help = { paragraphs: [], lessons: 'support' };
   protected readonly nameOf = nameOf;
 
-  private readonly record = live(() => this.database.doc<UserRecord>(`users/${this.uid}`), null);
+  protected readonly record = live(() => this.database.doc<UserRecord>(`users/${this.uid}`), null);
   /** Who comes by a message from the app brings along only whose chat it is. */
   protected readonly customer = computed<Customer>(() => ({ ...this.record(), ...this.given }));
+
+  protected readonly isUnreachable = computed(() => !this.record.loading() && !this.record.error() && !hasAccount(this.record()));
 
   protected readonly requests = live(
     () => this.database.collection<SupportRequestRecord>(supportRequestsPath).where('uid', '==', this.uid),
