@@ -6,9 +6,12 @@ import { newCtaElement, type CtaElement } from './cta-element.ts';
 import { showsTiles } from './cta-format.ts';
 import type { Data } from './documents.ts';
 import { pageSize, type Asking } from './dynamic-query.ts';
+import { features } from './collections.ts';
 import { isOutside } from './outside.ts';
+import { splitPath } from './paths.ts';
 import type { Render } from './templates.ts';
 import { isMap } from './encoding.ts';
+import type { VisibilityRule } from './visibility.ts';
 
 type Section = Partial<ContentPageRecord>;
 
@@ -53,6 +56,15 @@ export function dynamicPage(
     ],
     next,
   };
+}
+
+const listed = new Set(Object.values(features).map(({ items }) => items.path));
+
+/** Whom members' lists show a record to. Collections are for everybody: whom they keep out reads there how to get in. */
+export function audienceOf(path: string, record: Data): VisibilityRule {
+  if (!listed.has(splitPath(path).collection)) return {};
+  const { requiredGroups, restrictedGroups, platforms, authStates } = record;
+  return { requiredGroups, restrictedGroups, platforms, authStates };
 }
 
 /** One element a record, after the section's template element. */

@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
+import { newBookable } from '#domain/bookables';
 import { newCodeBlock } from '#domain/code-blocks';
+import { features } from '#domain/collections';
 import { newContentContainer, newContentPage, newDynamicOrder, newDynamicWhere, type ContentPageRecord } from '#domain/content';
 import { newCtaElement } from '#domain/cta-element';
 import { journey } from './browser.ts';
-import type { OpenBusiness, Person } from './person.ts';
+import type { OpenBusiness, Person, Who } from './person.ts';
 
 const write = ({ business }: OpenBusiness, records: Record<string, object>) =>
   business.documents.write(Object.entries(records).map(([path, data]) => ({ type: 'set', path, data })));
@@ -63,6 +65,42 @@ journey("a member turns the pages of their own orders, and another member's stay
   await ben.see('Book a class');
   await ben.expectProblem(/DocumentError/);
   assert.equal(await headings(ben).count(), 0);
+});
+
+journey('a list of classes has those that are for whoever looks at it, without gaps', async ({ business, person }) => {
+  const path = features.bookables.items.path;
+  const named = (name: string, own = {}) => ({ ...newBookable(), name, ...own });
+  await write(business, {
+    [`${path}/a`]: named('Team meeting', { requiredGroups: ['staff'] }),
+    [`${path}/b`]: named('For guests', { authStates: ['unauthenticated'] }),
+    [`${path}/c`]: named('Team training', { requiredGroups: ['staff'] }),
+    [`${path}/d`]: named('Yoga'),
+    [`${path}/e`]: named('Pilates', { platforms: ['mobile', 'desktop'] }),
+    [`${features.bookables.collections.path}/f`]: { name: 'Our courses', requiredGroups: ['staff'] },
+  });
+  const reads = { ctaDisplayType: 'list', dynamicHeading: '{{name}}', dynamicLimit: 2 } as const;
+  const more = newCtaElement({ cta: 'More', dynamicLoadMore: true });
+  await publish(
+    business,
+    { ...reads, heading: 'Classes', dynamicPath: path, ctas: [more] },
+    {
+      ...reads,
+      heading: 'One',
+      dynamicPath: `${path}/a`,
+      dynamicPathType: 'document',
+      ctas: [newCtaElement({ cta: 'Soon', dynamicNone: true })],
+    },
+    { ...reads, heading: 'Collections', dynamicPath: features.bookables.collections.path },
+  );
+  const listed = async (who: Who, last: string) => {
+    const { page } = await person(who, { at });
+    await page.getByText('Our courses').waitFor();
+    await page.getByRole('region', { name: 'Classes' }).getByText(last).waitFor();
+    return (await page.locator('app-content-detail ion-item h3').allInnerTexts()).join(', ');
+  };
+  assert.equal(await listed('member', 'Pilates'), 'Yoga, Pilates, More, Soon, Our courses');
+  assert.equal(await listed('guest', 'Yoga'), 'For guests, Yoga, More, Soon, Our courses');
+  assert.equal(await listed('staff', 'Team training'), 'Team meeting, Team training, More, Team meeting, Our courses');
 });
 
 journey('what was found for one week is never shown for the next, however slow the line is', async ({ business, person }) => {

@@ -77,7 +77,7 @@ export class ContentCtaComponent {
   private readonly templates = inject(Templates);
   private readonly timer = inject(TimerService);
 
-  protected readonly section = sectionElements(this.content);
+  protected readonly section = sectionElements(this.content, () => this.screenWidth() !== undefined);
   protected readonly elements = this.section.elements;
   protected readonly display = computed(() => displayOf(this.content()));
   protected readonly lines = computed(() => this.elements().map((element) => ({ element, look: lineLook(element, this.content()) })));

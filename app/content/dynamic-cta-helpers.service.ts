@@ -1,9 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 import type { ContentPageRecord } from '#domain/content';
 import type { Data } from '#domain/documents';
-import { type DynamicPage, dynamicPage } from '#domain/dynamic-elements';
-import { type Asking, type DynamicRead, dynamicRead } from '#domain/dynamic-query';
+import { type DynamicPage, audienceOf, dynamicPage } from '#domain/dynamic-elements';
+import { type Asking, type DynamicRead, dynamicRead, pageSize } from '#domain/dynamic-query';
 import { keysOf, valueAt } from '#domain/queries';
+import { AuthService } from '../core/auth.service';
 import { GeohashService } from '../core/geohash.service';
 import { queryOf } from '../platform/documents/query-of';
 import { DATABASE } from '../platform/hosts';
@@ -20,6 +21,7 @@ export interface Found {
 /** Reads what sections ask of the database, and makes elements of it. */
 @Injectable({ providedIn: 'root' })
 export class DynamicCtaHelpersService {
+  private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly geohash = inject(GeohashService);
   private readonly templates = inject(Templates);
@@ -27,10 +29,22 @@ export class DynamicCtaHelpersService {
   /** The records behind elements that were exported. The exporter takes them all. */
   readonly export: Data[] = [];
 
-  /** The first page of what a section finds, or the one that follows a record. */
-  async find(section: ContentPageRecord, asking: Asking, after: Data | null = null): Promise<Found> {
+  /**
+   * The first page of what a section finds, or the one that follows a record. What isn't for this person leaves no gap. `all`: as somebody
+   * whom everything is for.
+   */
+  async find(section: ContentPageRecord, asking: Asking, after: Data | null = null, all = false): Promise<Found> {
     const read = dynamicRead(section, asking);
-    return { records: await this.read(read, after), after, pages: read?.kind === 'query' };
+    const isFor = (record: Data) => all || this.auth.checkAssetRestrictedPassed(audienceOf(this.database.pathOf(record), record));
+    if (read?.kind !== 'query') return { records: await this.read(read, null, isFor), after, pages: false };
+    const size = pageSize(section);
+    const records: Data[] = [];
+    for (let last = after; ;) {
+      const found = await this.read(read, last);
+      records.push(...found.filter(isFor));
+      if (found.length < size || records.length >= size) return { records: records.slice(0, size), after, pages: true };
+      last = found.at(-1)!;
+    }
   }
 
   /** The elements for what was found. */
@@ -43,7 +57,7 @@ export class DynamicCtaHelpersService {
     return this.read(dynamicRead(section, asking));
   }
 
-  private async read(read: DynamicRead | null, after: Data | null = null): Promise<Data[]> {
+  private async read(read: DynamicRead | null, after: Data | null = null, isFor = (_record: Data) => true): Promise<Data[]> {
     if (!read) return [];
     if (read.kind === 'query') {
       const first = queryOf(this.database, read.query);
@@ -52,10 +66,10 @@ export class DynamicCtaHelpersService {
     }
     if (read.kind === 'nearby') {
       const found = (await Promise.all(read.queries.map((query) => queryOf(this.database, query).get()))).flat();
-      return found.filter((record) => this.distance(record, read) <= read.metres);
+      return found.filter((record) => isFor(record) && this.distance(record, read) <= read.metres);
     }
     const document = await this.database.doc(read.path).get();
-    if (!document) return [];
+    if (!document || !isFor(document)) return [];
     const value = read.property ? read.property.split('.').reduce<Data | undefined>((part, key) => part?.[key], document) : document;
     return [value ?? {}].flat();
   }

@@ -47,9 +47,9 @@ export function askingHere(): Signal<Asking> {
 /**
  * The elements of a section: those that staff placed, or those that its query finds. They are read again when the section,
  * the person or the page's address changes, and with each visit. Only another query, or another person, begins with nothing. What is read
- * stays here; the stored section isn't touched.
+ * stays here; the stored section isn't touched. `all`: with the records that aren't for this person.
  */
-export function sectionElements(content: () => ContentPageRecord): SectionElements {
+export function sectionElements(content: () => ContentPageRecord, all: () => boolean): SectionElements {
   const auth = inject(AuthService);
   const feedback = inject(UiFeedbackService);
   const helpers = inject(DynamicCtaHelpersService);
@@ -68,6 +68,8 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
     },
     { equal },
   );
+  /** What members' lists look at before they show a record. */
+  const viewer = computed(() => auth.viewerKnown() && auth.viewer(), { equal });
   const page = signal<DynamicPage | null>(null, { equal });
   /** What the page on screen is made of. */
   let found: Found | null = null;
@@ -86,7 +88,7 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
     try {
       // Its texts and links may name the parameters, whatever the query asks
       if (direction === 'same' && found) show(found);
-      const now = await helpers.find(section(), asking(), after);
+      const now = await helpers.find(section(), asking(), after, all());
       if (mine !== turns) return;
       show(now);
       problem.set(null);
@@ -106,6 +108,7 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
     asking();
     section();
     visit();
+    const isKnown = !!viewer();
     if (!section().dynamicPath || !auth.checkedLoginStatus()) return;
     let isOver = false;
     let again: ReturnType<typeof setTimeout> | undefined;
@@ -128,7 +131,8 @@ export function sectionElements(content: () => ContentPageRecord): SectionElemen
         problem.set(null);
       }
       asked = now;
-      read();
+      if (isKnown) read();
+      else loading.set(!page());
     });
   });
 

@@ -55,6 +55,11 @@ export const releases: Release[] = [
           'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
       },
       {
+        name: 'The home page shows everybody what is for them',
+        announcementNotes:
+          '“Only Show Segment” of a class, product and the like also holds in lists on your own pages: what is for the team doesn’t stand there for guests.',
+      },
+      {
         name: 'Points for a class come with the class',
         announcementNotes:
           'Members get them once cancelling costs something, at the latest when the class begins. The segment that a class opens comes once it is paid. What was given before stays.',
