@@ -28,7 +28,7 @@ export interface SupportMessageRecord {
   opensRequest?: boolean;
   /** Kept by the backend: it opens a request, or comes a day after all in there was answered, as not everybody archives them. */
   asksAnew?: boolean;
-  /** Kept by the backend: a push message or a mail has told the member of this answer. */
+  /** Kept by the backend: whether a push message or a mail has told the member of this answer. */
   told?: boolean;
 }
 

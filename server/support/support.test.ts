@@ -135,6 +135,11 @@ test('a phone gets each answer at once, and a mail takes over only where no devi
   await later({ minutes: 5 });
   assert.deepEqual(await messages(), []);
 
+  // As earlier versions have kept it
+  const chat = supportPath(anna.uid);
+  const [{ id }] = documents.query({ collection: chat, where: [], order: [] }) as [Data];
+  await documents.write([{ type: 'update', path: `${chat}/${id}`, changes: [['told', null]] }]);
+
   phones.answers.set('phone', 404);
   await answer('Bring a mat');
   await later({ seconds: 5 });

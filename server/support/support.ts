@@ -82,14 +82,14 @@ export function addSupport(business: Business) {
       const { sentAt, messageType, messageContent, told } = before;
       // Staff may have answered it as it was
       const said = caller && !before['staff'] && { messageType, messageContent };
-      return correct({ uid: before['uid'], sentAt, ...said, ...(told && { told }) });
+      return correct({ uid: before['uid'], sentAt, ...said, ...(caller && told !== undefined && { told }) });
     }
     if (!member) refuse('This account is no longer there.');
     if (!trusted) expectFew(uid);
     const sentAt = timeOf(time);
     const more = after['staff'] ? fromStaff(uid) : [fromMember(uid, member, after, sentAt)];
     const request = after['staff'] ? null : documents.read(more[0]!.path);
-    const kept = after['staff'] ? { opensRequest: false } : { opensRequest: !request, asksAnew: asksAnew(request, sentAt) };
+    const kept = after['staff'] ? { opensRequest: false, told: false } : { opensRequest: !request, asksAnew: asksAnew(request, sentAt) };
     correct({ sentAt, customerUid: uid, ...kept, ...(!trusted && { uid }) });
     write(...more);
   });
@@ -109,10 +109,13 @@ export function addSupport(business: Business) {
     }
   });
 
-  /** What staff have answered since the member was here, and no message has told them yet. */
+  /**
+   * What staff have answered since the member was here, and no message has told them yet. Earlier versions didn't note that, and most of
+   * theirs has come.
+   */
   const untold = (uid: string) =>
     newestAnswers(uid)
-      .found.filter(({ told }) => !told)
+      .found.filter(({ told }) => told === false)
       .reverse();
 
   /** In one transaction, so that nobody gets an answer twice. */
