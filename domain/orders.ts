@@ -25,7 +25,7 @@ export const soldCopy = <P extends SoldProduct>(product: P): P => copy({ ...prod
 
 /** `users/{uid}/cart/{id}` */
 export interface CartLineRecord {
-  /** Null for a guest's line, which waits in memory. */
+  /** Null until it is in a cart. */
   id: string | null;
   product: SoldProduct;
   quantity: number;

@@ -3,6 +3,7 @@ import type { Data } from '#domain/documents';
 import { newProduct, newProductCollection, newProductOption, newTracker, productOptionsPath } from '#domain/products';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey } from './browser.ts';
+import { until } from './person.ts';
 
 const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
 const option = (id: string, category: string, price: number) =>
@@ -92,3 +93,40 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
     ['shirt', 3, 142.5],
   ]);
 });
+
+journey(
+  'what a guest has chosen is in their cart after the sign-in, though the app is opened anew before it has arrived',
+  async ({ business, person }) => {
+    await business.documents.write([
+      set('products/cap', { ...newProduct(), title: 'cap', price: 10, basePrice: 10, collection: 'clothes' }),
+    ]);
+    const { email, password, uid } = await business.member();
+    const cart = () => business.documents.query({ collection: `users/${uid}/cart`, where: [], order: [] });
+
+    const anna = await person('guest');
+    const tried: unknown[] = [];
+    let isSlow = true;
+    await anna.page.routeWebSocket(/documents$/, (app) => {
+      const backend = app.connectToServer();
+      app.onMessage((message) => void (isSlow && String(message).includes('/cart/') ? tried.push(message) : backend.send(message)));
+    });
+    await anna.page.reload();
+    await anna.open('#/collections/clothes/cap');
+    await anna.tap('Add To Order');
+    await anna.see('Quantity: 1');
+    await anna.tap('Close');
+    await anna.open('#/sign');
+    await anna.tap('Login');
+    await anna.fill('Email', email);
+    await anna.fill('Password', password);
+    await anna.page.keyboard.press('Enter');
+    await until(() => tried.length > 0);
+    isSlow = false;
+    await anna.page.reload();
+    await until(() => cart().length > 0);
+    assert.deepEqual(
+      cart().map(({ product, quantity }) => [product.title, quantity]),
+      [['cap', 1]],
+    );
+  },
+);

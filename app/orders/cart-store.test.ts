@@ -70,3 +70,19 @@ test('whoever adds the same again in a hurry has one line, at the price of all o
     assert.deepEqual(four, [4, 50, 30, null]);
   }
 });
+
+test('what a guest has chosen is in their cart once, though the first answer was lost', async () => {
+  await using business = await testBusiness();
+  const anna = await business.member();
+  await business.documents.write([{ type: 'set', path: 'products/mat', data: { title: 'mat', basePrice: 20 } }]);
+  const { business: database } = business.connect(anna);
+  const line = { ...newLine(mat(), 2), id: 'guests' };
+  // The app has been opened anew in between
+  for (const known of [[], null]) await new CartStore(database).add(anna.uid, line, known);
+  await new CartStore(database).add(anna.uid, newLine(mat(), 1));
+  const lines = await database.collection<CartLineRecord>(`users/${anna.uid}/cart`).get();
+  assert.deepEqual(
+    lines.map(({ id, quantity }) => [id, quantity]),
+    [['guests', 3]],
+  );
+});

@@ -20,10 +20,12 @@ export class CartStore {
     const lines = known ?? (await this.database.collection<CartLineRecord>(path).get());
     const choice = choiceOf(line.product);
     const key = `${path} ${choice}`;
-    const id = lines.find(({ product }) => choiceOf(product) === choice)?.id ?? this.added.get(key) ?? this.database.newId();
+    const id = lines.find(({ product }) => choiceOf(product) === choice)?.id ?? this.added.get(key) ?? line.id ?? this.database.newId();
     this.added.set(key, id);
     await this.database.transaction(async (transaction) => {
       const now = await transaction.get<CartLineRecord>(`${path}/${id}`);
+      // A guest's line has an id by itself, and may have arrived before, though the answer was lost
+      if (now && id === line.id) return;
       if (now) transaction.update(`${path}/${id}`, withMore(now, line));
       else transaction.set(`${path}/${id}`, { ...line, id });
     });

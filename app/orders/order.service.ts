@@ -2,6 +2,7 @@ import { Injectable, computed, effect, inject, linkedSignal, signal, untracked }
 import { type LineChoice, cartPath, choiceOf, chosenCart, newLine, withMore } from '#domain/cart';
 import { type CheckoutSettings, checkoutSettingsPath, mayOrder } from '#domain/checkout';
 import type { DiscountCode } from '#domain/discounts';
+import { DocumentError } from '#domain/documents';
 import { round } from '#domain/money';
 import { type CartLineRecord, type SoldProduct, linePrice, orderTotals } from '#domain/orders';
 import { type ShippingAddressRecord, type ShippingMethodRecord, newShippingAddress, unreached } from '#domain/shipping';
@@ -11,6 +12,7 @@ import { costWriter, isIncluded, membershipFinder } from '../checkout/included';
 import { ShippingService } from '../checkout/shipping.service';
 import { AnalyticsService } from '../core/analytics.service';
 import { AuthService } from '../core/auth.service';
+import { everyMinute } from '../core/clock';
 import { keepTyped } from '../core/keep-typed';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
@@ -124,7 +126,8 @@ export class OrderService {
 
   constructor() {
     effect(() => {
-      if (this.auth.uid() && this.guestCart().length) untracked(() => this.takeAlong());
+      const [uid, lines] = [this.auth.uid(), this.guestCart()];
+      if (uid && lines.length && everyMinute()) untracked(() => lines.forEach((line) => void this.takeAlong(uid, line)));
     });
     // it has gone with what was ordered, even if the answer was lost
     effect(() => {
@@ -159,7 +162,7 @@ export class OrderService {
     const uid = this.auth.uid();
     if (uid) return this.storing(this.addForMember(uid, line));
     const same = this.guestCart().find(({ product }) => choiceOf(product) === choiceOf(line.product));
-    if (!same) this.guestCart.update((lines) => [...lines, { ...line, id: choiceOf(line.product) }]);
+    if (!same) this.guestCart.update((lines) => [...lines, { ...line, id: this.database.newId() }]);
     else this.guestCart.update((lines) => lines.map((one) => (one === same ? { ...one, ...withMore(one, line) } : one)));
     return true;
   }
@@ -183,11 +186,21 @@ export class OrderService {
     }
   }
 
-  /** Whoever signs in finds what they have put into the cart before. */
-  private takeAlong(): void {
-    const lines = this.guestCart();
-    this.guestCart.set([]);
-    for (const line of lines) void this.keep(line);
+  private readonly underWay = new Set<string | null>();
+
+  /** Whoever signs in finds what they have put into the cart before. It waits in their tab until it has arrived, or is refused. */
+  private async takeAlong(uid: string, line: CartLineRecord): Promise<void> {
+    if (this.underWay.has(line.id)) return;
+    this.underWay.add(line.id);
+    let waits = false;
+    const adding = this.addForMember(uid, line).catch((error: unknown) => {
+      waits = error instanceof DocumentError && ['offline', 'failed'].includes(error.code);
+      if (!waits) throw error;
+      console.warn(error);
+    });
+    await this.storing(adding);
+    if (!waits) this.guestCart.update((lines) => lines.filter(({ id }) => id !== line.id));
+    this.underWay.delete(line.id);
   }
 
   /** The price follows. */
