@@ -55,7 +55,7 @@ export function offerGuestsWork(injector: Injector): void {
   );
 }
 
-/** What this person has taken over is sent as soon as there is a connection. */
+/** What this person has taken over is sent as soon as there is a connection, and again each minute until it has arrived. */
 export function storeGuestsForms(injector: Injector, connected: Signal<boolean>): void {
   const { uid, unauthFormSubmissions: held } = injector.get(AuthService);
   const [feedback, overlays] = [injector.get(UiFeedbackService), injector.get(Overlays)];
@@ -78,7 +78,8 @@ export function storeGuestsForms(injector: Injector, connected: Signal<boolean>)
   effect(
     () => {
       const owner = uid();
-      if (owner && connected() && held().some((form) => form['uid'] === owner)) untracked(() => void store(owner).catch(console.error));
+      const waits = owner && held().some((form) => form['uid'] === owner && !refused.has(form['id']));
+      if (waits && connected() && everyMinute()) untracked(() => void store(owner).catch(console.error));
     },
     { injector },
   );
