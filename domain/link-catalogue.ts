@@ -176,7 +176,8 @@ const outsideTitles: Record<string, [title: string, icon: string]> = {
 
 /** A link to a website, phone or mailbox, called what most would call it. */
 export function linkOutside(address: string): RouteLink {
-  const [title, icon] = outsideTitles[address.split(':')[0]!.toLowerCase()] ?? ['Website', 'globe'];
+  const [title, icon] =
+    outsideTitles[address.split(':')[0]!.toLowerCase()] ?? (isOutside(address) ? ['Website', 'globe'] : ['Page', 'document']);
   return page(title, address, icon);
 }
 

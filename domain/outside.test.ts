@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { outsideAddress } from './outside.ts';
+import { inApp, outsideAddress } from './outside.ts';
 
 test('a website, phone number or mail address becomes a link as people write it', () => {
   const links = {
@@ -20,4 +20,22 @@ test('a website, phone number or mail address becomes a link as people write it'
     'Call us': null,
   };
   for (const [written, link] of Object.entries(links)) assert.equal(outsideAddress(written), link, written);
+});
+
+test('the app’s own address, as a browser shows it, is a page in the app', () => {
+  const homes = ['capacitor://localhost', 'https://app.example.com', 'https://staff.example.com'];
+  const links = {
+    'https://app.example.com/#/content/course': '/content/course',
+    ' https://STAFF.example.com/?from=mail#/contentdetail/a?home=b&day=1%2F2 ': '/contentdetail/a?home=b&day=1%2F2',
+    'https://app.example.com': '/',
+    'https://app.example.com/go/summer': null,
+    'https://app.example.com/files/prices.pdf#/2': null,
+    'https://app.example.com.other.com/#/content': null,
+    'http://app.example.com:8080/#/content': null,
+    'https://www.example.com/#/content': null,
+    'mailto:hello@example.com': null,
+    '/content/course': null,
+    '{{link}}': null,
+  };
+  for (const [link, page] of Object.entries(links)) assert.equal(inApp(link, homes), page ?? link, link);
 });

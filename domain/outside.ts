@@ -4,6 +4,15 @@ export const isOutside = (address: string): boolean => /^\s*(https?|mailto|tel|s
 /** Where a link in a message leads: `home` is where the app answers. */
 export const linkTo = (route: string, home: string): string => (isOutside(route) ? route : `${home}/#/${route.replace(/^[#/]+/, '')}`);
 
+/** The way back: an address that was copied from the browser in which the app was open names a page in it. `homes` are where the app answers. */
+export function inApp(link: string, homes: readonly string[]): string {
+  const url = URL.parse(link.trim());
+  const isHome = !!url && ['/', '/index.html'].includes(url.pathname) && homes.some((home) => URL.parse(home)?.origin === url.origin);
+  if (!isHome || !/^https?:$/.test(url.protocol)) return link;
+  // "#" also stands before a place on a page of a website
+  return url.hash.startsWith('#/') ? url.hash.slice(1) : url.hash || url.search ? link : '/';
+}
+
 /** What a phone dials for a number as people write it. */
 export const dialled = (phone: string): string => phone.replace(/\(0\)|[^\d+*#]/g, '');
 

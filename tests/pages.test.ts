@@ -84,6 +84,26 @@ journey('staff make a section with elements and code, and put it into the tab ba
   );
 });
 
+journey('the app’s own address as a link opens in the same tab, and is stored as a page', async ({ business, person }) => {
+  const { documents } = business.business;
+  const anna = await person('staff', { at: '#/controls' });
+  const route = `${new URL(anna.page.url()).origin}/#/location`;
+  const section = newContentPage({ id: 'links', heading: 'Links', ctas: [linkElement({ route, title: 'Find us' })] });
+  await documents.write([{ type: 'set', path: 'content/links', data: section }]);
+  const ben = await person('member', { at: '#/contentdetail/links' });
+  await ben.tap('Find us');
+  await ben.isAt('#/location');
+  assert.equal(ben.page.context().pages().length, 1);
+
+  await anna.open('#/contentManager/links');
+  await anna.tap('Elements');
+  await anna.tap('Find us');
+  await anna.fill('Link', route.replace('location', 'profile'));
+  await anna.tap('Done');
+  await anna.see('Saved content');
+  assert.equal((documents.read('content/links') as ContentPageRecord).ctas[0]!.route, '/profile');
+});
+
 journey('two staff edit an element that was made from a link, and it stays one', async (start) => {
   const section = newContentPage({ id: 'links', heading: 'Links', ctas: [linkElement({ route: '/location', title: 'Find us' })] });
   await start.business.documents.write([{ type: 'set', path: 'content/links', data: section }]);

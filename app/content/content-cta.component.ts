@@ -17,6 +17,7 @@ import { acts, displayOf, gridColumns, lineLook, slidesPerView } from '#domain/c
 import { isMap } from '#domain/encoding';
 import { pressTarget } from '#domain/dynamic-elements';
 import { AuthService } from '../core/auth.service';
+import { ownAddress } from '../core/own-address';
 import { TimerService } from '../core/timer.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { windowWidth } from '../core/window-width';
@@ -127,7 +128,7 @@ export class ContentCtaComponent {
   }
 
   private async follow(element: CtaElement): Promise<void> {
-    const target = pressTarget(element, this.section.asking(), this.templates.render);
+    const target = pressTarget({ ...element, route: ownAddress(element.route) }, this.section.asking(), this.templates.render);
     if (!target) return;
     this.engagementCtaClicked.emit(target.clicked);
     if (target.outside) await openInBrowser(target.outside);

@@ -11,6 +11,7 @@ import { openInBrowser } from '../platform/phone/browser';
 import { devicePlatforms, isNative } from '../platform/phone/device';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { AuthService } from './auth.service';
+import { ownAddress } from './own-address';
 import { keepToken } from './own-push-tokens';
 
 /** What keeps messages from this device while the app is closed, as far as its member can change it. */
@@ -174,8 +175,9 @@ export class FcmService {
   /** Opens the address that a message names. It is home from then on. */
   async follow(data: Data | null | undefined): Promise<void> {
     if (typeof data?.['route'] !== 'string') return;
+    const route = ownAddress(data['route']);
     await this.overlays.closeAll();
-    await (isOutside(data['route']) ? openInBrowser(data['route']) : this.auth.open(data['route']));
+    await (isOutside(route) ? openInBrowser(route) : this.auth.open(route));
   }
 }
 

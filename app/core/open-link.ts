@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { isOutside } from '#domain/outside';
 import { type PageModule, entryAt } from '#domain/routes';
 import { openInBrowser } from '../platform/phone/browser';
+import { ownAddress } from './own-address';
 
 /**
  * Opens what staff have typed as a link: an address of the app, or one outside of it. `meanwhile` is the page that people find in the app
@@ -10,7 +11,8 @@ import { openInBrowser } from '../platform/phone/browser';
  */
 export function linkOpener() {
   const router = inject(Router);
-  return async (link: string, meanwhile?: string): Promise<void> => {
+  return async (stored: string, meanwhile?: string): Promise<void> => {
+    const link = ownAddress(stored);
     if (isOutside(link)) await openInBrowser(link);
     const page = isOutside(link) ? meanwhile : link;
     if (page) await router.navigateByUrl(page);

@@ -36,6 +36,7 @@ import { setCopies } from '../../core/update-copies';
 import { keepTyped } from '../../core/keep-typed';
 import { LocationService } from '../../core/location.service';
 import { NativeCalendarService } from '../../core/native-calendar.service';
+import { ownAddress } from '../../core/own-address';
 import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { visits } from '../../core/visits';
@@ -439,7 +440,7 @@ export class BookingCrud {
       const waiting = bookings.filter(({ status }) => status === 'request').length;
       const status = !waiting ? 'confirmed' : waiting === bookings.length ? 'request' : 'partly';
       // what opens with a place is closed to those who wait for one
-      const next = waiting && onBookAddToGroup ? null : onBookRoute;
+      const next = waiting && onBookAddToGroup ? null : ownAddress(onBookRoute);
       // nobody comes back to a form whose booking is made
       const outside = !!next && isOutside(next);
       if (outside) await openInBrowser(next);

@@ -20,6 +20,7 @@ import { CleanPipe } from '../../core/clean.pipe';
 import { pageLeaver, stillHere } from '../../core/leave-page';
 import { live, onScreen } from '../../core/live';
 import { linkOpener } from '../../core/open-link';
+import { ownAddress } from '../../core/own-address';
 import { ThemeService } from '../../core/theme.service';
 import { TimerService } from '../../core/timer.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -344,7 +345,7 @@ export class FormDetail {
     const thanks = `/thanks?mode=form&id=${form.id}`;
     if (this.waitsForAccount() && !this.timer.subjectTimer() && isHere) {
       // There they read what is left to do. Where staff lead those who have sent it comes after that
-      const next = form.submissionRoute;
+      const next = ownAddress(form.submissionRoute);
       this.auth.signupRoute.set(next && next !== 'none' && !isOutside(next) ? next : null);
       return void (await this.router.navigateByUrl(thanks));
     }

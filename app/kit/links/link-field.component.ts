@@ -6,6 +6,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { outsideAddress } from '#domain/outside';
 import { leadsSomewhere } from '#domain/routes';
+import { ownAddress } from '../../core/own-address';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { pickLinks } from './pick-links';
 
@@ -57,7 +58,7 @@ export class LinkFieldComponent implements FormValueControl<string | null> {
   protected complete() {
     this.typing.set(false);
     const typed = this.value();
-    if (typed && !leadsSomewhere(typed)) this.value.set(outsideAddress(typed) ?? typed);
+    if (typed) this.value.set(ownAddress(leadsSomewhere(typed) ? typed : (outsideAddress(typed) ?? typed)));
     this.touch.emit();
   }
 

@@ -13,6 +13,7 @@ import { type CatalogueRow, catalogue, linkOutside, linkTo, newLinkOptions, pick
 import type { RouteLink } from '#domain/menu';
 import { outsideAddress } from '#domain/outside';
 import { live } from '../../core/live';
+import { ownAddress } from '../../core/own-address';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { DATABASE } from '../../platform/hosts';
 import { ModalHeaderComponent } from '../modal-header.component';
@@ -290,7 +291,7 @@ export class LinkSelectorModal {
       typed = await this.overlays.typed('Website, phone or mail', 'Add', { value: typed }, examples);
       const address = outsideAddress(typed ?? '');
       if (!address) continue;
-      await this.save([linkOutside(address)]);
+      await this.save([linkOutside(ownAddress(address))]);
       return;
     }
   }

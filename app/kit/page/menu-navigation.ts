@@ -4,6 +4,7 @@ import { MenuController } from '@ionic/angular/menu-controller';
 import { NavController } from '@ionic/angular/nav-controller';
 import { isOutside } from '#domain/outside';
 import { isAt } from '../../core/address';
+import { ownAddress } from '../../core/own-address';
 import { elsewhere } from '../../core/unsaved';
 import { openInBrowser } from '../../platform/phone/browser';
 
@@ -18,7 +19,8 @@ export class MenuNavigation {
   private readonly router = inject(Router);
 
   /** Opens the address once the side menu that lies over the page has closed. */
-  async ensureMenuCloseRouteTo(route: string | null | undefined): Promise<void> {
+  async ensureMenuCloseRouteTo(stored: string | null | undefined): Promise<void> {
+    const route = ownAddress(stored);
     if (!route) return;
     // At once: browsers open nothing long after the press
     if (isOutside(route)) await openInBrowser(route);
@@ -28,7 +30,8 @@ export class MenuNavigation {
   }
 
   /** Opens the address as a new start, with nothing to go back to. */
-  async openAsRoot(route: string): Promise<void> {
+  async openAsRoot(stored: string): Promise<void> {
+    const route = ownAddress(stored);
     if (isOutside(route)) await openInBrowser(route);
     else if (!isAt(this.router, route)) await this.navigation.navigateRoot(route);
   }
@@ -41,7 +44,7 @@ export class OpensDirective {
   readonly appOpens = input.required<string | null | undefined>();
 
   protected address(): string | null {
-    const route = this.appOpens();
+    const route = ownAddress(this.appOpens());
     if (route && isOutside(route)) return route;
     return route ? `#${route.startsWith('/') ? '' : '/'}${route}` : null;
   }
