@@ -256,8 +256,14 @@ test('who is in the middle of a corrected automation gets the new words, nothing
   await save({ ...hello, title: 'Hello' }, right, step('e', 'New', 1));
   assert.deepEqual(await titles(anna), ['Tip', 'null', 'null']);
   assert.deepEqual(await titles(ben), ['Ben, a tip', 'null', 'null']);
+  const follow = (followerAutoprocessId: string | null) => documents.write([{ type: 'merge', path, data: { followerAutoprocessId } }]);
+  await save(hello);
+  await follow(null);
+  await titles(anna);
   await save(hello, right, offer);
+  await follow('next');
   assert.deepEqual(await titles(anna), ['Tip', 'Half price', 'null'], 'staff have thought again');
+  assert.deepEqual(await titles(ben), ['Ben, a tip', 'Half price', 'null']);
   assert.equal((await start(anna.uid, 'once')).status, 200);
   assert.equal((await titles(anna)).length, 3, 'it was only the answer that was lost');
 

@@ -41,8 +41,7 @@ export async function addAutomations(business: Business) {
         return record['archived'] || textOf(corrected) === textOf(record) ? [] : [{ type: 'merge', path, data: { ...corrected } }];
       });
     },
-    ({ before, after }) =>
-      !!before && !!after && ['processTemplates', 'followerAutoprocessId'].some((field) => textOf(before[field]) !== textOf(after[field])),
+    ({ before, after }) => !!before && !!after && textOf(before['processTemplates']) !== textOf(after['processTemplates']),
   );
   await changeDataOnce(business, 'automations:marks of waiting steps', async () => {
     const steps = await all('reminders', true, [{ field: 'automation', op: '>', value: '' }, isWaiting]);

@@ -88,22 +88,24 @@ const nothing = actionOf(newProcessTemplate());
  * rule does nothing, and what follows the rule still comes.
  */
 export function asCorrected(documents: Pick<Documents, 'read'>, step: ReminderRecord): ReminderRecord {
-  const { automation, autoProcessFollowerId, listMark, ownWords, title, message } = step;
+  const { automation, listMark, ownWords, title, message } = step;
   const rule = listMark ? (find(documents, autoprocessorsPath, automation) as Rule | null) : null;
   if (!rule) return step;
   const template = templatesOf(rule).find((one) => one.listMark === listMark);
   // Without stored marks, as a script writes them, nobody can tell a changed step from a new one
   if (!template && !rule.processTemplates?.every(hasElementId)) return step;
-  const follower = autoProcessFollowerId && rule.followerAutoprocessId;
-  const words = template && ownWords !== undefined ? { title, message } : {};
-  return { ...step, ...(template ? actionOf(template) : nothing), ...words, autoProcessFollowerId: follower };
+  // Kept also while the step is gone, as staff may bring it back
+  const words = ownWords === undefined ? {} : { title, message };
+  return { ...step, ...(template ? actionOf(template) : nothing), ...words };
 }
 
 /** Steps that were planned by earlier versions don't always say which one they are. */
 export function marked(documents: Pick<Documents, 'read'>, step: ReminderRecord, path: string): Write[] {
   const rule = step.listMark ? null : (find(documents, autoprocessorsPath, step.automation) as Rule | null);
-  const isIt = (template: ProcessTemplate) =>
-    Object.entries(actionOf(template)).every(([field, value]) => textOf(value) === textOf((step as unknown as Data)[field]));
+  const isIt = (template: ProcessTemplate & WithElementId) => {
+    const { listMark: _, ...action } = actionOf(template) as Data;
+    return Object.entries(action).every(([field, value]) => textOf(value) === textOf((step as unknown as Data)[field]));
+  };
   const template = rule && (rule.processTemplates ?? []).findIndex(isIt);
   const listMark = template === null || template < 0 ? null : templatesOf(rule!)[template]!.listMark;
   return listMark ? [{ type: 'merge', path, data: { listMark } }] : [];
@@ -135,9 +137,11 @@ export const removeRule = (documents: Reader, uid: string, id: string): Write[] 
     waitingSteps(documents, uid).filter(({ automation }) => automation === id),
   );
 
-/** The next rule after the last step of one. */
+/** The next rule after the last step of one, as staff have it by now. */
 export function follow(documents: Reader, step: ReminderRecord, path: string, now: Date): Write[] {
-  const rule = step.automation && (find(documents, autoprocessorsPath, step.autoProcessFollowerId) as Rule | null);
+  const { automation, autoProcessFollowerId: planned } = step;
+  const own = automation && planned ? (find(documents, autoprocessorsPath, automation) as Rule | null) : null;
+  const rule = own && (find(documents, autoprocessorsPath, own.followerAutoprocessId) as Rule | null);
   if (!rule) return [];
   const time = new Date((Math.floor(now.getTime() / check) + 1) * check);
   const [trigger, source] = [step.automationTrigger as TriggerType, step.automationSource];
