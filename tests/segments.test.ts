@@ -180,6 +180,7 @@ journey('an automation cut off while it starts for a segment reaches the others 
   assert.deepEqual(steps(), [0, 1, 1]);
   await sam.tap('OK');
   await sam.page.unrouteAll();
+  await sam.page.reload();
   await start();
   await sam.see('Added process to all users in group');
   assert.deepEqual(steps(), [1, 1, 1]);

@@ -15,11 +15,22 @@ import { PaymentService } from '../../core/payment.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { withPassword } from '../../core/with-password';
 import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.component';
+import { deviceStore } from '../../platform/files/device-store';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
-/** Starts of automations that didn't reach everybody, by the automation and whom staff had found. The next try is for the others alone. */
-const unfinished = new Map<string, { key: string; reached: Set<string> }>();
+interface Start {
+  key: string;
+  at: number;
+  reached: string[];
+}
+
+/**
+ * Starts of automations that didn't reach everybody, by the automation and whom staff had found. The next try is for the others alone, also
+ * after the app was closed on the first. Later on staff mean everybody again.
+ */
+const unfinished = deviceStore<Start>('unfinished-starts');
+const goesOnFor = 24 * 60 * 60_000;
 
 /** The people that staff have found, and what can be done with all of them at once. */
 @Component({
@@ -131,15 +142,17 @@ export class FoundPeopleComponent {
     const process = processes.find(({ id }) => id === data?.values);
     if (role !== 'add' || !process) return;
     const start = `${process.id} ${this.by()}`;
-    const { key, reached } = unfinished.get(start) ?? { key: this.database.newId(), reached: new Set<string>() };
-    unfinished.set(start, { key, reached });
+    const before = await unfinished.get(start);
+    const begun = before && Date.now() - before.at < goesOnFor ? before : { key: this.database.newId(), at: Date.now(), reached: [] };
+    await unfinished.set(start, begun);
+    const reached = new Set(begun.reached);
     const others = this.people().filter(({ uid }) => !reached.has(uid));
     const left = await this.forEach(others, 'Not added', async ({ uid }) => {
-      await firstValueFrom(this.cloud.addAutoprocess(uid, process, key));
+      await firstValueFrom(this.cloud.addAutoprocess(uid, process, begun.key));
       reached.add(uid);
     });
-    if (left.length) return;
-    unfinished.delete(start);
+    if (left.length) return unfinished.set(start, { ...begun, reached: [...reached] });
+    await unfinished.delete(start);
     await this.feedback.presentAlert('Added', '', 'Added process to all users in group');
   }
 
