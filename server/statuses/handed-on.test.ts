@@ -58,6 +58,15 @@ test('when the last who hear of a location leave the staff or delete their accou
   }
 });
 
+test('the card service may take its time to end what a last listener pays for', async () => {
+  await using business = await studio();
+  const { accounts, hear, owner, sam, settle, tim } = business;
+  accounts.beforeDelete(settle);
+  for (const { uid } of [sam, tim]) await accounts.delete(uid);
+  for (let minutes = 0; minutes < 10; minutes += 2) await settle();
+  assert.deepEqual(hear(), [owner.uid]);
+});
+
 test('who adds a location hears of what is new there', async () => {
   await using business = await studio();
   const { connect, hear, sam } = business;

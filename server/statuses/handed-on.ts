@@ -10,8 +10,10 @@ import { messageTo } from '../messages/member-message.ts';
 import { listenersAt } from './tell-staff.ts';
 
 const kind = 'news that nobody hears any more';
-/** Deleting an account takes a moment, as its subscriptions end first. */
+/** Deleting an account takes a moment, as its subscriptions end first. In milliseconds; each further look comes so many times later. */
 const untilDeleted = 60_000;
+const slower = 5;
+const longest = 60 * 60_000;
 
 /**
  * When the last of the staff who hear of what is new at a location leaves, whoever runs the business does from then on. Where people have
@@ -20,8 +22,8 @@ const untilDeleted = 60_000;
 export async function handOnNews(business: Business) {
   const { accounts, clock, documents, jobs, outbox } = business;
 
-  const look = (location: string, wait = 0) =>
-    jobs.schedule({ kind, key: location, at: new Date(clock.now().getTime() + wait), data: { location } });
+  const look = (location: string, wait = 0, leaving: string | null = null) =>
+    jobs.schedule({ kind, key: location, at: new Date(clock.now().getTime() + wait), data: { location, wait, leaving } });
 
   const locationsIn = (memberships: readonly string[]) => new Set(memberships.flatMap((path) => locationOfNews(lastSegment(path)) ?? []));
   const heardBy = (uid: string) => locationsIn(documents.paths({ collection: `users/${uid}/groups`, where: [], order: [] }));
@@ -37,10 +39,12 @@ export async function handOnNews(business: Business) {
 
   // Afterwards nobody knows what they heard of
   accounts.beforeDelete(async (uid) => {
-    if (isStaff(accounts.rolesOf(uid))) for (const location of heardBy(uid)) await look(location, untilDeleted);
+    if (isStaff(accounts.rolesOf(uid))) for (const location of heardBy(uid)) await look(location, untilDeleted, uid);
   });
 
-  jobs.handle(kind, async ({ location: id }) => {
+  jobs.handle(kind, async ({ location: id, wait, leaving }) => {
+    // Or the deletion has failed, and nobody leaves
+    if (leaving && accounts.byId(leaving) && wait < longest) return look(id, wait * slower, leaving);
     const location = find(documents, locationsPath, id) as LocationRecord | null;
     if (!location || listenersAt(business, id).length) return;
     const managers = accounts.managers();
