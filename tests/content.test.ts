@@ -246,3 +246,39 @@ journey('a page that a member completes gets its tick, and staff see how long th
   assert.ok(time > 60 && time < 180, `${time} seconds`);
   assert.deepEqual([complete, title], [true, 'Welcome']);
 });
+
+journey('a film stops when the next lesson covers it, and what is typed there stays', async ({ business, person }) => {
+  const html = `
+    <canvas></canvas><video id="film"></video><video id="ground" autoplay muted></video>
+    <iframe id="player" allow="autoplay" srcdoc="A film"></iframe><iframe id="form" srcdoc="<input>"></iframe>`;
+  const inline = `
+    const canvas = document.querySelector('canvas');
+    const context = canvas.getContext('2d');
+    setInterval(() => context.fillRect(0, 0, 9, 9), 50);
+    for (const film of document.querySelectorAll('video')) { film.srcObject = canvas.captureStream(); void film.play(); }`;
+  await write(business, {
+    'content/one': newContentPage({
+      id: 'one',
+      heading: 'Lesson one',
+      content: [{ ...newCodeBlock(), html, scripts: [{ inline: `setTimeout(() => {${inline}}, 500)`, attributes: [] }] }],
+      ctaDisplayType: 'button',
+      ctas: [newCtaElement({ cta: 'Go on', route: '/contentdetail/two' })],
+    }),
+    'content/two': newContentPage({ id: 'two', ctaDisplayType: 'button', ctas: [newCtaElement({ cta: 'Lesson two' })] }),
+  });
+  const anna = await person('member', { at: '#/contentdetail/one' });
+  const { page } = anna;
+  const plays = (film: boolean, ground: boolean, player: boolean) =>
+    page.waitForFunction((expected) => {
+      const isPlaying = (id: string) => !document.querySelector<HTMLVideoElement>(`#${id}`)!.paused;
+      return `${isPlaying('film')} ${isPlaying('ground')} ${!!document.querySelector('#player')}` === expected;
+    }, `${film} ${ground} ${player}`);
+  await page.frameLocator('#form').locator('input').fill('Kim');
+  await plays(true, true, true);
+  await anna.tap('Go on');
+  await anna.see('Lesson two');
+  await plays(false, false, false);
+  await page.goBack();
+  await plays(false, true, true);
+  assert.equal(await page.frameLocator('#form').locator('input').inputValue(), 'Kim');
+});

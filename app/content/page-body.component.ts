@@ -3,6 +3,7 @@ import type { CodeBlock } from '#domain/code-blocks';
 import type { ContentPageRecord } from '#domain/content';
 import { ContentCtaComponent } from './content-cta.component';
 import { ContentComponent } from './content.component';
+import { quietWhenCovered } from './quiet-page';
 
 /** What staff put on a page, or into a section of one: code blocks, what can be pressed, and code blocks below it. */
 @Component({
@@ -43,6 +44,10 @@ export class PageBodyComponent {
   });
   protected readonly above = computed(() => this.blocks().filter((block) => !isBelow(block)));
   protected readonly below = computed(() => this.blocks().filter(isBelow));
+
+  constructor() {
+    quietWhenCovered();
+  }
 }
 
 const isBelow = ({ meta }: CodeBlock) => !!meta?.includes('position-after-elements');
