@@ -92,12 +92,15 @@ export function sectionElements(content: () => ContentPageRecord, all: () => boo
       if (mine !== turns) return;
       show(now);
       problem.set(null);
+      loading.set(false);
     } catch (error) {
       console.error(error);
-      if (mine === turns && !page() && isTold(error)) problem.set(error);
+      // Without a connection it is asked for again, so people see that it is still to come
+      if (mine === turns && (page() || !isOffline(error))) {
+        loading.set(false);
+        if (!page() && isTold(error)) problem.set(error);
+      }
       throw error;
-    } finally {
-      if (mine === turns) loading.set(false);
     }
   }
 
