@@ -87,9 +87,11 @@ journey('a duplicated automation starts nothing yet, and merging says what becom
   await row.getByRole('button', { name: 'Merge' }).click();
   await sam.tap('Class [duplicate]');
   await sam.see(/The triggers and steps of "Class \[duplicate\]" are replaced\. Who is in the middle of it gets none of its old steps/);
-  await sam.tap('Cancel');
+  await sam.page.locator('ion-alert').getByRole('button', { name: 'Merge', exact: true }).click();
+  await sam.see('Merged');
 
   const copy = documents.query({ collection: autoprocessorsPath, where: [], order: [] }).find(({ id }) => id !== 'class')!;
+  assert.deepEqual(copy['triggerTypes'], [], 'nobody gets everything twice');
   await sam.open(`#/controls/autoprocess-manager/${copy.id}`);
   await sam.tap('Triggers');
   await sam.page.getByRole('button', { name: /^Trigger Type/ }).click();

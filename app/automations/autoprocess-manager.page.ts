@@ -27,16 +27,18 @@ export class AutoprocessManager {
     backTo: '/controls',
     copied: true,
     keeps: (rule, target, moves, from) => {
-      // Otherwise everybody would get it twice from now on
-      if (!target) return { triggerTypes: [] };
+      // With two of them everybody would get it twice from now on
+      const triggers = moves ? {} : { triggerTypes: [] };
+      if (!target) return triggers;
       const [merged, into] = [rule, target] as [AutoprocessorRecord, AutoprocessorRecord];
       return {
+        ...triggers,
         followerAutoprocessId: followerInPlaceOf(merged, into, moves ? from : null, this.rules()),
         processTemplates: withElementIds(merged.processTemplates ?? []),
       };
     },
     replaces: 'triggers and steps',
-    lost: 'Who is in the middle of it gets none of its old steps any more.',
+    lost: 'Who is in the middle of it gets none of its old steps any more. After "Merge" it has no trigger until you choose one, so that nobody gets everything twice.',
     about: 'What happens by itself, such as a message to members after their first class.',
     line: ({ triggerTypes, processTemplates }: Partial<AutoprocessorRecord>) => {
       const starts = triggers.filter(({ value }) => triggerTypes?.includes(value)).map(({ label }) => label);
