@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { CtaElement } from '#domain/cta-element';
 import { flatPages } from '#domain/menu';
 import { pageRoutes } from '#domain/routes';
 import { testBusiness } from '../../tests/business.ts';
+import { agentPath } from './documents.ts';
 import { seed } from './seed.ts';
 
 test('what a business starts with is written once, and stays as staff leave it', async () => {
@@ -69,4 +71,26 @@ test('forms and cards of templates that came without a collection get theirs, al
   assert.equal(maker.read(asset)!['asset'].collection, 'studioForms');
   const now: string[] = maker.read(`${library}/packages/studio`)!['ids'];
   assert.deepEqual([now.includes('studio-studioForms'), now.length], [true, earlier.length + 1]);
+});
+
+test('lists of templates that ended after six go on, unless staff have changed them', async () => {
+  await using business = await testBusiness();
+  const { documents, maker } = business.business;
+  const asset = `${agentPath}/assets/studio-studioHome2`;
+  const made = maker.read(asset)!['asset'];
+  const ctas = made.ctas.filter((element: CtaElement) => !element.dynamicLoadMore && !element.dynamicPrevious);
+  assert.equal(made.ctas.length, ctas.length + 2);
+  const shops = maker.read(`${agentPath}/assets/shop-shopHome2`)!['asset'];
+  const [heading, ...others] = shops.ctas.slice(0, -2);
+  const own = [{ ...heading, cta: 'This week' }, ...others];
+  await documents.write([
+    { type: 'set', path: 'content/studioHome2', data: { ...made, ctas, heading: 'Ours' } },
+    { type: 'set', path: 'content/shopHome2', data: { ...shops, ctas: own } },
+  ]);
+  await maker.write([{ type: 'merge', path: asset, data: { asset: { ctas } } }]);
+  business.db.exec("DELETE FROM seeded WHERE name = 'templates:lists go on'");
+  await seed(business.business);
+  assert.deepEqual(documents.read('content/studioHome2'), { ...made, heading: 'Ours' });
+  assert.deepEqual(documents.read('content/shopHome2')!['ctas'], own);
+  assert.deepEqual(maker.read(asset)!['asset'], made);
 });

@@ -6,6 +6,7 @@ import { changeDataOnce } from '../data-change.ts';
 import { exampleOwner, StartError } from '../settings.ts';
 import { agentPath, businessDocuments, firstLocation, makerDocuments, templates } from './documents.ts';
 import { collectTemplates } from './templates/collections.ts';
+import { continueLists } from './templates/more.ts';
 
 /** Writes the initial data, and what newer versions have added. */
 export async function seed(business: Business) {
@@ -31,6 +32,7 @@ export async function seed(business: Business) {
   await write(documents, 'business:', businessDocuments(business));
   await write(maker, 'maker:', makerDocuments(business));
   await changeDataOnce(business, 'templates:collections', () => collectTemplates(business, agentPath, templates));
+  await changeDataOnce(business, 'templates:lists go on', () => continueLists(business, agentPath, templates));
   await makeOwner(business);
 }
 

@@ -93,6 +93,10 @@ const sectionHeading = (cta: string) =>
     gridWidthLg: 12,
   });
 
+/** Below what a list shows, for the rest of it. */
+const turning = (cta: string, own: Partial<CtaElement>) =>
+  newCtaElement({ cta, hideCard: true, colorText: 'primary', textJustify: 'text-center', headingSize: '16px', ...own });
+
 /** A section that shows what there is by now. */
 export const listing = ({ path, name, route }: CollectionKind, image: string, heading: string, none: string) => {
   return {
@@ -112,6 +116,8 @@ export const listing = ({ path, name, route }: CollectionKind, image: string, he
       sectionHeading(heading),
       newCtaElement({ dynamicTemplate: true, wrapText: true, imageWidth: 400, imageHeight: 300 }),
       newCtaElement({ dynamicNone: true, cta: none }),
+      turning('Back to the first', { dynamicPrevious: true }),
+      turning('More', { dynamicLoadMore: true }),
     ],
   } satisfies Partial<ContentPageRecord>;
 };
