@@ -346,6 +346,10 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     if (headers.get('authorization') !== `Bearer ${secretKey}`) {
       return Response.json({ error: { type: 'invalid_request_error', message: 'Invalid API Key provided' } }, { status: 401 });
     }
+    if (pathname === '/v1/account') {
+      if (hit || ['fine', 'fails afterwards'].includes(outside.now())) return Response.json({ id: 'acct_1' });
+      throw new TypeError('fetch failed');
+    }
     const { method = 'GET' } = init;
     const request = { method, path: pathname.replace('/v1/', '').split('/'), body: nested(String(init.body ?? '')), query };
     const sky = hit && !`${method} ${request.path.join('/')}`.startsWith(hit) ? fine : outside;

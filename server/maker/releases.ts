@@ -42,7 +42,7 @@ export const releases: Release[] = [
       {
         name: 'Card keys are tried before they count',
         announcementNotes:
-          'A typing error no longer stops all payments: you read at once which key is wrong. Managers replace keys on the page “Stripe”, and read what stays at an old account.',
+          'A typing error no longer stops all payments: you read at once which key is wrong. Managers replace keys on the page “Stripe”, and read what stays at an old account. If nobody can pay by card later on, your dashboard says so.',
       },
       {
         name: 'After a restore, nobody pays for nothing',

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { mock, test } from 'node:test';
+import { mattersPath } from '#domain/matters';
 import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { playCardService } from '../../tests/outside-services.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
 
 const first = { publishableKey: 'pk_test_good', secretKey: 'sk_test_good' };
 const others = { publishableKey: 'pk_live_thief', secretKey: 'sk_live_thief' };
@@ -150,4 +152,39 @@ test('keys are stored only once they work, and another account only by those who
   assert.equal(stored(), 'sk_test_new');
   await enter('pk_test_old', 'sk_test_old', { moves: undefined });
   assert.equal(stored(), 'sk_test_old', 'apps from before the update know no such question');
+});
+
+test('staff see on their dashboard that nobody can pay by card, until that works again', async () => {
+  const service = playAccounts();
+  await using business = await testBusiness();
+  const { clock, documents } = business;
+  const anna = await business.member();
+  const store = (secretKey: string) =>
+    documents.write([
+      { type: 'set', path: stripePublishablePath, data: { publishableKey: 'pk_test_old' } },
+      { type: 'set', path: stripeSecretPath, data: { secretKey } },
+    ]);
+  const pay = () => business.call('stripe/intents/create', { uid: anna.uid, amount: 0 }, anna);
+  const shown = () => documents.query({ collection: mattersPath, where: [], order: [] }).map(({ line }) => String(line));
+
+  await store('sk_test_typo');
+  await pay();
+  await allDone(business);
+  assert.match(shown().join(), /^Stripe doesn’t take the keys/);
+  await store('sk_test_old');
+  await pay();
+  await allDone(business);
+  assert.deepEqual(shown(), []);
+
+  service.isDown = true;
+  await pay();
+  await allDone(business);
+  assert.deepEqual(shown(), [], 'it may answer again at once');
+  clock.move({ minutes: 6 });
+  await allDone(business);
+  assert.match(shown().join(), /can’t be reached/);
+  service.isDown = false;
+  clock.move({ minutes: 11 });
+  await allDone(business);
+  assert.deepEqual(shown(), [], 'nobody has to pay first');
 });

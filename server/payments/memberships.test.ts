@@ -11,7 +11,9 @@ import { allDone } from '../../tests/wait-for-jobs.ts';
 const stateOf = ({ documents }: Open, { uid, id }: { uid: string; id: string }) =>
   [`subscriptions/${id}`, `users/${uid}/subscriptions/${id}`].map((path) => documents.read(path)?.['status'] as string);
 const dashboard = ({ documents }: Open) =>
-  documents.query({ collection: mattersPath, where: [], order: [{ field: 'heading', direction: 'asc' }] }) as Matter[];
+  (documents.query({ collection: mattersPath, where: [], order: [{ field: 'heading', direction: 'asc' }] }) as Matter[]).filter(
+    ({ kind }) => kind !== 'card payments',
+  );
 const headings = (business: Open) => dashboard(business).map(({ heading }) => heading);
 const answer = async (business: Open, about: RegExp, said: string) => {
   const { id } = dashboard(business).find(({ heading }) => about.test(heading))!;

@@ -15,6 +15,7 @@ import { type Cards, checkAmount } from './cards.ts';
 import { cardKeys } from './card-keys.ts';
 import { noteCards } from './card-on-account.ts';
 import { chargeFunctions } from './charges.ts';
+import { watchCardService } from './failing-payments.ts';
 import { followNewKeys } from './new-keys.ts';
 import { invoiceEvents } from './invoice-events.ts';
 import { testProvider } from './test-provider.ts';
@@ -45,6 +46,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const allowsTestMode = settings.publicUrl === null || settings.localCards;
   const receive = invoiceEvents(business);
   const testMode = testProvider(business.db, business.clock, jobs, receive);
+  const heard = watchCardService(business);
   let real: { key: string; provider: CardProvider } | undefined;
 
   const key = documents.read(stripePublishablePath)?.['publishableKey'];
@@ -63,7 +65,7 @@ export async function addCardPayments(business: Business): Promise<void> {
     if (test) return test;
     const key = apiKey(documents.read(stripeSecretPath)?.['secretKey']);
     if (!key) throw new CallError(503, 'Card payments are not set up yet.');
-    if (real?.key !== key) real = { key, provider: stripeProvider(key) };
+    if (real?.key !== key) real = { key, provider: stripeProvider(key, {}, heard) };
     return real!.provider;
   }
 

@@ -5,13 +5,25 @@ import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
 import { CardProviderError, hasEnded, ifKnown, isForOwner, isRefusal, unlessGone } from './provider.ts';
 import type { CardMembership, CardProvider, ChangeOfPlan, UnpaidInvoice, Webhook } from './provider.ts';
 
-/** The real card provider, with the account that staff have connected. */
-export function stripeProvider(secretKey: string, config: Stripe.StripeConfig = {}): CardProvider {
+/** The real card provider, with the account that staff have connected. `heard` gets the status of each answer, or 0 when there was none. */
+export function stripeProvider(
+  secretKey: string,
+  config: Stripe.StripeConfig = {},
+  heard: (status: number) => void = () => {},
+): CardProvider {
+  const ask: typeof fetch = async (...request) => {
+    const answer = await fetch(...request).catch((error: unknown) => {
+      heard(0);
+      throw error;
+    });
+    heard(answer.status);
+    return answer;
+  };
   const stripe = new Stripe(secretKey, {
     maxNetworkRetries: 2,
     timeout: 20_000,
     telemetry: false,
-    httpClient: Stripe.createFetchHttpClient(),
+    httpClient: Stripe.createFetchHttpClient(ask),
     ...config,
   });
 
