@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { twilioPath } from '#domain/integrations';
+import { sendingPath, twilioPath } from '#domain/integrations';
 import { remindersPath } from '#domain/reminders';
 import { journey } from './browser.ts';
 import { withDevice } from './person.ts';
@@ -32,6 +32,17 @@ journey('a member sets a reminder for tomorrow, gets it at that time, and finds 
   await anna.tap('Open');
   await anna.isAt('#/myreminders');
   await anna.see('None');
+});
+
+journey('who can’t be reached while the app is closed reads so while setting a reminder', async ({ business, person }) => {
+  await business.documents.write([{ type: 'set', path: sendingPath, data: { email: true, sms: false } }]);
+  const anna = await person('member', { at: '#/myreminders' });
+  await anna.tap('Add');
+  await anna.see('This doesn’t reach you yet while the app is closed.');
+  await anna.see('Confirm your address');
+  const device = `users/${await withDevice(business)}/pushTokens/phone`;
+  await business.documents.write([{ type: 'set', path: device, data: { token: 'phone', time: new Date() } }]);
+  await anna.seeNoMore('This doesn’t reach you yet');
 });
 
 journey('a member has a note written every Monday, and a guest signs in first', async ({ business, person }) => {

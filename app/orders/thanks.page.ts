@@ -3,17 +3,15 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { isOpenApp } from '#domain/push-tokens';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { FcmService } from '../core/fcm.service';
 import { stillHere } from '../core/leave-page';
-import { live } from '../core/live';
 import { linkOpener } from '../core/open-link';
+import { reachedByPush } from '../core/reached-by-push';
 import { type Source, wayOn } from '../kit/page/leading-on';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
-import { DATABASE } from '../platform/hosts';
 
 const messages: Partial<Record<string, string>> = {
   product: 'Thank you for your order.',
@@ -94,7 +92,6 @@ const lists: Partial<Record<string, Source>> = {
 })
 export class ThanksPage {
   private readonly auth = inject(AuthService);
-  private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
   private readonly query = pageQuery();
 
@@ -122,11 +119,7 @@ export class ThanksPage {
     return mode === 'bookable' && ['request', 'partly'].includes(status) ? status : mode;
   });
 
-  private readonly devices = live(() => {
-    const uid = this.auth.uid();
-    return uid ? this.database.collection<{ id: string }>(`users/${uid}/pushTokens`) : null;
-  });
-  private readonly isReached = computed(() => !!this.devices()?.some(({ id }) => !isOpenApp(id)));
+  private readonly isReached = reachedByPush();
   protected readonly push = inject(FcmService);
   /** Who has refused isn't asked each time. */
   protected readonly asks = computed(

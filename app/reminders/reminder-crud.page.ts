@@ -16,10 +16,12 @@ import { type WebhookName, webhooksPath } from '#domain/webhooks';
 import { pagePath, pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
 import { plannable } from '../core/clock';
+import { FcmService } from '../core/fcm.service';
 import { keepTyped } from '../core/keep-typed';
 import { pageLeaver } from '../core/leave-page';
 import { live } from '../core/live';
 import { LocationService } from '../core/location.service';
+import { reachedByPush } from '../core/reached-by-push';
 import { askBeforeLeaving } from '../core/unsaved';
 import { perVisit, visits } from '../core/visits';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -77,6 +79,8 @@ export class ReminderCrudPage {
   private readonly leaveAfter = pageLeaver();
   private readonly notebooks = inject(NoteCollectionsService);
   private readonly overlays = inject(Overlays);
+  protected readonly push = inject(FcmService);
+  private readonly isReachedByPush = reachedByPush();
   private readonly path = pagePath();
   private readonly query = pageQuery();
 
@@ -257,6 +261,12 @@ export class ReminderCrudPage {
 
   /** A reminder on no channel would remind of nothing. */
   protected readonly doesNothing = computed(() => !this.showNote && !channels.some((channel) => this.made().subjectReminder[channel]));
+
+  /** It would only show in the open app. */
+  protected readonly isUnheard = computed(() => {
+    const isByText = this.made().subjectReminder.sms && !!this.auth.userObject()?.phone;
+    return isAnyReminder(this.made()) && this.isReachedByPush() === false && !this.auth.account()?.emailVerified && !isByText;
+  });
 
   protected togglePlatform(channel: Channel) {
     this.made.update((made) => ({ ...made, subjectReminder: { ...made.subjectReminder, [channel]: !made.subjectReminder[channel] } }));
