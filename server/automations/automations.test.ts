@@ -243,7 +243,7 @@ test('who is in the middle of a corrected automation gets the new words, nothing
   await save(hello, tip, offer, last);
   const start = (uid: string, key?: string) => call('stripeExpressApp/autoprocess', { uid, process: { id: 'care' }, key }, sam);
   await start(anna.uid, 'once');
-  await start(ben.uid);
+  await Promise.all([start(ben.uid, 'by Sam'), start(ben.uid, 'by a colleague')]);
   const titles = async ({ uid }: Person) => (await steps(business, { uid })).map((one) => one.replace(/ \d\d-.*/, ''));
   clock.move({ minutes: 6 });
   assert.deepEqual(await titles(anna), ['Tipp', 'Half price', 'Bye']);

@@ -125,10 +125,16 @@ export const waitingSteps = (documents: Pick<Documents, 'query'>, uid: string): 
 const removing = (uid: string, steps: readonly Data[]) =>
   steps.map(({ id }): Write => ({ type: 'delete', path: `${remindersPath(uid)}/${id}` }));
 
-/** With the same `key` it is added once. */
+/** With the same `key` it is added once, and so it is where two of the staff do it at the same time. */
 export function addRule(documents: Reader, uid: string, rule: Data, now: Date, key = newId()): Write[] {
   const steps = stepsOf(documents, rule as Rule, { uid, trigger: 'manual', source: null, time: now, key });
-  return steps.some(({ path }) => documents.read(path)) ? [] : steps;
+  const before = documents
+    .query({ collection: remindersPath(uid), where: [{ field: 'automation', op: '==', value: rule['id'] }], order: [] })
+    .filter(({ automationTrigger }) => automationTrigger === 'manual');
+  const isThere = (step: Write) =>
+    'data' in step &&
+    before.some(({ listMark, time }) => listMark === step.data['listMark'] && Math.abs(time - step.data['time']) <= check);
+  return steps.some(({ path }) => documents.read(path)) || steps.every(isThere) ? [] : steps;
 }
 
 export const removeRule = (documents: Reader, uid: string, id: string): Write[] =>
