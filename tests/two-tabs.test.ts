@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
 import { bookableGroupsPath, bookablesPath, newBookable } from '#domain/bookables';
 import type { Data } from '#domain/documents';
+import { newProduct } from '#domain/products';
 import { journey } from './browser.ts';
 import { type OpenBusiness, Person, until } from './person.ts';
 
@@ -61,6 +63,23 @@ journey('what is added in two tabs are two records, and what is tried twice in o
   await third.tap('Add');
   await third.see('Added product');
   assert.deepEqual(titles(), ['Block', 'Mat', 'Strap', 'Towel', 'Wheel']);
+});
+
+journey('a tab that is left takes nothing along that another one keeps', async ({ business, person }) => {
+  const [list, at] = ['#/products/manager', '#/products/manager/strap'];
+  await business.documents.write([{ type: 'set', path: 'products/strap', data: { ...newProduct(), title: 'Strap' } }]);
+  const first = await person('staff', { at, width: 1280 });
+  await first.shows('Name', 'Strap');
+  const second = await anotherTab(first, list);
+  await second.open(at);
+  await second.shows('Name', 'Strap');
+  await first.fill('Name', 'Long strap');
+  await first.keeps('typed', 'Long strap');
+  await second.page.goBack();
+  await second.isAt(list);
+  await pause(1000);
+  await first.page.reload();
+  await first.shows('Name', 'Long strap');
 });
 
 journey('classes that are added in two tabs are two classes', async ({ business, person }) => {

@@ -23,6 +23,8 @@ export function keepTyped<T extends Data>(place: Signal<string | null>, typed: (
   const accounts = inject(ACCOUNTS);
   const ready = signal<{ place: string; name: string } | null>(null);
   let writing: ReturnType<typeof setTimeout> | undefined;
+  /** What is there, as far as this tab knows. */
+  let known: string | undefined;
 
   effect(() => {
     const to = place();
@@ -39,6 +41,7 @@ export function keepTyped<T extends Data>(place: Signal<string | null>, typed: (
     const name = `${uid} ${to}`;
     const kept = await store.get(name);
     if (untracked(place) !== to) return;
+    known = kept?.typed;
     if (kept && accounts.current?.uid === uid) goOn(decode(kept.typed) as T);
     ready.set({ place: to, name });
   };
@@ -48,7 +51,14 @@ export function keepTyped<T extends Data>(place: Signal<string | null>, typed: (
     writing = undefined;
     const its = untracked(ready);
     const now = untracked(typed);
-    if (its) await (now ? store.set(its.name, { typed: encode(now), at: Date.now() }) : store.delete(its.name));
+    if (!its) return;
+    if (now) {
+      known = encode(now);
+      return store.set(its.name, { typed: known, at: Date.now() });
+    }
+    // What another tab has noted since is to be found there
+    const own = known;
+    if (own && (await store.get(its.name))?.typed === own) await store.delete(its.name);
   };
   effect(() => {
     typed();
