@@ -209,3 +209,28 @@ journey(
     await anna.see('You will receive reminders via push notifications.');
   },
 );
+
+journey('a message to everybody that has gone out before the app was closed isn’t offered once more', async ({ business, person }) => {
+  const news = () => business.documents.query({ collection: newsPath, where: [], order: [] });
+  const sam = await person('staff', { at: '#/controls/marketing' });
+  let isLost = false;
+  await sam.page.routeWebSocket(/documents/, (socket) => {
+    socket.connectToServer().onMessage((message) => isLost || socket.send(message));
+  });
+  await sam.page.reload();
+  await sam.tap('PUSH');
+  await sam.fill('Title', 'Summer party');
+  await sam.fill('Body', 'On Friday at eight');
+  const send = sam.page.getByRole('button', { name: /^Send/ });
+  await send.and(sam.page.locator(':enabled')).waitFor();
+  isLost = true;
+  await send.click();
+  await sam.tap('Add');
+  await until(() => news().length > 0);
+  isLost = false;
+  sam.page.on('dialog', (dialog) => void dialog.accept());
+  await sam.page.reload();
+  await sam.see('What you have typed before has arrived.');
+  await sam.shows('Title', '');
+  assert.equal(news().length, 1);
+});

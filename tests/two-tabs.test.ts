@@ -49,16 +49,15 @@ journey('what is added in two tabs are two records, and what is tried twice in o
   await addUnheard('Block');
   isLost = false;
   await second.page.reload();
-  await second.shows('Name', 'Block');
-  await second.tap('Add');
-  await second.see('Added product');
+  await second.see('What you have typed before has arrived.');
+  await second.shows('Name', '');
   assert.deepEqual(titles(), ['Block', 'Mat', 'Strap']);
 
   // While that tab still tries, another one adds something else
   await second.open(at);
   await addUnheard('Towel');
   const third = await anotherTab(first, at);
-  await third.shows('Name', 'Towel');
+  await third.see('What you have typed before has arrived.');
   await third.fill('Name', 'Wheel');
   await third.tap('Add');
   await third.see('Added product');

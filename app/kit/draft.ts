@@ -321,6 +321,21 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
   const tryAgain = async (newId: string) => {
     if (!(await mayBeElsewhere(adding(newId)))) triedAs.update((own) => own ?? newId);
   };
+  /** The app may have been closed before the answer came: then nobody adds it again, or sends it to everybody once more. */
+  const hasArrived = async ({ newId, read, now }: Typed): Promise<boolean> => {
+    const its = work();
+    const typed = edits(read, now)?.now ?? {};
+    const isIn = (record: Data) => !edits(typed, Object.fromEntries(Object.keys(typed).map((key) => [key, record[key]])));
+    const added = await database.doc<T>(`${collection()}/${newId}`).get();
+    if (!added || !isIn(added) || !isIn(record()) || isUnderWay || work() !== its) return false;
+    work.set({ id: null });
+    await feedback.presentToast('What you have typed before has arrived. You find it in the list.', 4000);
+    return true;
+  };
+  const tellOf = async (kept: Typed) => {
+    const isThere = kept.isTried && (await hasArrived(kept).catch(() => false));
+    if (!isThere && changed() && !isUnderWay) await feedback.typedBefore('saved');
+  };
   const place = computed(() => {
     if (state() !== 'new' && state() !== 'ready') return null;
     const fields = options.settings ? ` ${Object.keys(fresh()).join()}` : '';
@@ -342,7 +357,7 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
       if (kept.isTried) tried = tryAgain(kept.newId);
       record.set(threeWayMerge(kept.read, kept.now, copy(read()), weekLists) as T);
       goesOn.set(changed());
-      if (changed()) void feedback.typedBefore('saved');
+      void tellOf(kept);
     },
   );
   askBeforeLeaving(its.unsaved);
