@@ -211,11 +211,13 @@ test('staff add a stored rule to a member and take it away, and the one that fol
   await documents.write([
     set(`${segmentsPath}/manager`, { name: 'Managers' }),
     rule('care', { processTemplates: [push('Call'), push('Call again', 60)], followerAutoprocessId: 'care' }),
+    rule('before', { triggerTypes: ['booking'], processTemplates: [push('Soon', -120)] }),
     rule('power', { processTemplates: [push('', 0, { type: 'grouper', grouperOperation: 'add', grouperUserGroupId: 'manager' })] }),
   ]);
   const forged = { id: 'care', processTemplates: [push('Forged')] };
   assert.equal((await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: forged }, anna)).status, 403);
   assert.equal((await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: { id: 'gone' } }, sam)).status, 404);
+  assert.equal((await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: { id: 'before' } }, sam)).status, 409);
   clock.move({ minutes: 1 });
   assert.equal((await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: forged }, sam)).status, 200);
   assert.deepEqual(await steps(business, anna), ['Call 01-07T09:05', 'Call again 01-07T10:05']);

@@ -1,4 +1,4 @@
-import { autoprocessorsPath } from '#domain/automations';
+import { type ProcessTemplate, autoprocessorsPath } from '#domain/automations';
 import type { Condition } from '#domain/documents';
 import { textOf } from '#domain/encoding';
 import type { ReminderRecord } from '#domain/reminders';
@@ -60,6 +60,10 @@ export async function addAutomations(business: Business) {
         // The stored rule, not what the app sent.
         const rule = find(documents, autoprocessorsPath, process?.id);
         if (!rule) throw new CallError(404, 'This automation no longer exists.');
+        const steps: ProcessTemplate[] = rule['processTemplates'] ?? [];
+        if (!steps.some(({ type, minsFromTrigger }) => type && minsFromTrigger >= 0)) {
+          throw new CallError(409, 'Nobody would get anything: this automation has no steps, or only some that come before a booking.');
+        }
         await documents.write(addRule(documents, memberOf(uid), rule, clock.now(), key ? String(key) : undefined));
       },
     },
