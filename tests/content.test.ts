@@ -5,7 +5,7 @@ import { features } from '#domain/collections';
 import { newContentContainer, newContentPage, newDynamicOrder, newDynamicWhere, type ContentPageRecord } from '#domain/content';
 import { newCtaElement } from '#domain/cta-element';
 import { journey } from './browser.ts';
-import type { OpenBusiness, Person, Who } from './person.ts';
+import { type OpenBusiness, type Person, type Who, until } from './person.ts';
 
 const write = ({ business }: OpenBusiness, records: Record<string, object>) =>
   business.documents.write(Object.entries(records).map(([path, data]) => ({ type: 'set', path, data })));
@@ -281,4 +281,36 @@ journey('a film stops when the next lesson covers it, and what is typed there st
   await page.goBack();
   await plays(false, true, true);
   assert.equal(await page.frameLocator('#form').locator('input').inputValue(), 'Kim');
+});
+
+journey('a lesson that is completed without a connection has its tick, also once the app was closed', async ({ business, person }) => {
+  const done = newCtaElement({ cta: 'Done', showCompleteOnCtaClicked: true, alertMessage: 'Well done' });
+  await write(business, {
+    'contentContainers/course': newContentContainer({ id: 'course', title: 'Course', displayProperty: 'index' }),
+    'content/one': newContentPage({ id: 'one', heading: 'Lesson one', topicId: 'course', ctas: [done] }),
+  });
+  const anna = await person('member');
+  let isCut = false;
+  await anna.page.routeWebSocket(/documents$/, (app) => {
+    const server = app.connectToServer();
+    server.onMessage((message) => void (isCut || app.send(message)));
+    app.onMessage((message) => void (isCut || server.send(message)));
+  });
+  await anna.page.reload();
+  await anna.open('#/content/course');
+  await anna.tap('Lesson one');
+  await anna.see('Done');
+  isCut = true;
+  await anna.tap('Done');
+  await anna.see('Well done');
+  await anna.tap('OK');
+  await anna.page.goBack();
+  await anna.page.getByLabel('Complete').waitFor();
+  const stored = () => business.documents.read(`users/${uidOf(business, 'member1@example.com')}/contentEngagement/one`);
+  assert.ok(!stored()?.['complete']);
+
+  await anna.page.goto('about:blank');
+  isCut = false;
+  await anna.page.goto(`${business.url}/#/location`);
+  await until(() => stored()?.['complete'] === true);
 });

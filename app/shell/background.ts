@@ -4,6 +4,7 @@ import { locationToSet } from '#domain/locations';
 import { AuthService } from '../core/auth.service';
 import { locationChanger } from '../core/change-location';
 import { everyMinute } from '../core/clock';
+import { Completions } from '../content/completions';
 import { FcmService } from '../core/fcm.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { forgetAnswersElsewhere, forgetAnswersOfOthers } from '../forms/member/kept-answers';
@@ -36,6 +37,8 @@ export async function startBackground(injector: Injector): Promise<void> {
   findNearest(injector);
   // What was sent without a connection goes out
   injector.get(SendingService);
+  // So does what was completed without one
+  injector.get(Completions);
   // Who has no push service gets messages here
   injector.get(ArrivingService);
   // The cart opens from every page, with what is in it

@@ -12,6 +12,7 @@ import { NavbarComponent } from '../../kit/page/navbar.component';
 import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { DATABASE } from '../../platform/hosts';
 import { devicePlatforms } from '../../platform/phone/device';
+import { Completions } from '../completions';
 import { engagement } from '../engagement';
 import { PageBodyComponent } from '../page-body.component';
 
@@ -38,7 +39,7 @@ import { PageBodyComponent } from '../page-body.component';
               @if (passes(section)) {
                 <app-page-body
                   [page]="section"
-                  (engagementCompleted)="engagement.complete()"
+                  (engagementCompleted)="completions.add(cid(), page()?.heading ?? null)"
                   (engagementCtaClicked)="engagement.click($event)"
                 />
               }
@@ -58,11 +59,12 @@ import { PageBodyComponent } from '../page-body.component';
 })
 export class ContentDetailPage {
   private readonly auth = inject(AuthService);
+  protected readonly completions = inject(Completions);
   private readonly database = inject(DATABASE);
   readonly cid = input.required<string>();
 
   readonly home = input<string>();
-  private readonly page = live(() => this.database.doc<ContentPageRecord>(`content/${this.cid()}`));
+  protected readonly page = live(() => this.database.doc<ContentPageRecord>(`content/${this.cid()}`));
   private readonly container = live(() =>
     this.home() ? this.database.doc<ContentContainerRecord>(`contentContainers/${this.home()}`) : null,
   );

@@ -8,6 +8,7 @@ import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
+import { Completions } from '../completions';
 import type { ContentEngagementRecord } from '../engagement';
 
 /** The pages of a topic or a publication, or all of them, with a tick at those that the member has completed. */
@@ -23,6 +24,7 @@ import type { ContentEngagementRecord } from '../engagement';
 })
 export class ContentIndexPage {
   private readonly auth = inject(AuthService);
+  private readonly completions = inject(Completions);
   private readonly database = inject(DATABASE);
   readonly ccid = input<string>();
   readonly pid = input<string>();
@@ -42,12 +44,14 @@ export class ContentIndexPage {
     return uid ? this.database.collection<ContentEngagementRecord>(`users/${uid}/contentEngagement`).where('complete', '==', true) : null;
   }, []);
 
+  private readonly isComplete = (page: string) => this.completions.has(page) || this.completed().some(({ id }) => id === page);
+
   protected readonly row = ({ id, topicId, heading, description, image, icon }: ContentPageRecord): MemberRow => ({
     heading: heading ?? '',
     line: description,
     image,
     icon,
-    mark: this.completed().some((record) => record.id === id) ? { icon: 'checkmark-circle', label: 'Complete' } : null,
+    mark: this.isComplete(id!) ? { icon: 'checkmark-circle', label: 'Complete' } : null,
     link: topicId ? `/content/${topicId}/${id}` : `/contentdetail/${id}`,
   });
 }

@@ -1,0 +1,66 @@
+import { Injectable, effect, inject, untracked } from '@angular/core';
+import { DocumentError } from '#domain/documents';
+import { AuthService } from '../core/auth.service';
+import { everyMinute } from '../core/clock';
+import { storedList } from '../core/stored-list';
+import { deviceStore } from '../platform/files/device-store';
+import { DATABASE } from '../platform/hosts';
+import { type ContentEngagementRecord, engagementPath } from './engagement';
+
+interface Completion {
+  id: string;
+  uid: string;
+  page: string;
+  title: string | null;
+  date: Date;
+}
+
+/** The pages that members have completed, kept on this device until that is stored. What fails is tried again each minute. */
+@Injectable({ providedIn: 'root' })
+export class Completions {
+  private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly held = storedList(deviceStore<Completion>('completed'));
+  private readonly underWay = new Set<string>();
+
+  constructor() {
+    effect(() => {
+      const uid = this.auth.uid();
+      if (!uid || !everyMinute()) return;
+      for (const one of this.held()) if (one.uid === uid) untracked(() => void this.store(one));
+    });
+  }
+
+  add(page: string, title: string | null): void {
+    const uid = this.auth.uid();
+    if (!uid) return;
+    const id = `${uid} ${page}`;
+    this.held.update((all) => [...all.filter((one) => one.id !== id), { id, uid, page, title, date: new Date() }]);
+  }
+
+  /** Whether this person has completed it, which isn't stored yet. */
+  has = (page: string): boolean => this.held().some((one) => one.page === page && one.uid === this.auth.uid());
+
+  private async store({ id, uid, page, title, date }: Completion): Promise<void> {
+    if (this.underWay.has(id)) return;
+    this.underWay.add(id);
+    try {
+      const path = engagementPath(uid, page);
+      await this.database.transaction(async (transaction) => {
+        const stored = await transaction.get<ContentEngagementRecord>(path);
+        const before = stored ?? { id: page, title, time: 0, ctaClicked: null, date };
+        transaction.set(path, { ...before, complete: true });
+      });
+      this.forget(id);
+    } catch (error) {
+      console.warn(error);
+      if (error instanceof DocumentError && (error.code === 'denied' || error.code === 'invalid')) this.forget(id);
+    } finally {
+      this.underWay.delete(id);
+    }
+  }
+
+  private forget(id: string): void {
+    this.held.update((all) => all.filter((one) => one.id !== id));
+  }
+}
