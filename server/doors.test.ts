@@ -110,6 +110,7 @@ const functions = {
     'POST stripeExpressApp/product/addplan',
     'POST stripeExpressApp/webhook/add',
     'POST stripeExpressApp/test/notifications',
+    'POST stripeExpressApp/test/webhook',
     'POST stripeExpressApp/webhooks/endpoints/create_user',
     'POST stripeExpressApp/rewards/add',
     'POST stripeExpressApp/records/held',

@@ -3,6 +3,7 @@ import { FormField, form } from '@angular/forms/signals';
 import type { FieldTree } from '@angular/forms/signals';
 import { IonButton } from '@ionic/angular/ion-button';
 import { firstValueFrom } from 'rxjs';
+import { newsPath } from '#domain/notifications';
 import { type EndpointImportRequest, type WebhookRecord, dataEndpointPath } from '#domain/webhooks';
 import { CloudApi } from '../core/cloud-api';
 import { UiFeedbackService } from '../core/ui-feedback.service';
@@ -107,6 +108,10 @@ export class ImportTestComponent {
   protected async testImport() {
     const request = this.draft().state() === 'new' ? this.compose() : readable(this.draft().record().importData);
     if (!request) return this.feedback.presentToast('This is no valid JSON', 2000);
+    const { dataType, path } = JSON.parse(request) as Partial<EndpointImportRequest>;
+    const isNews = dataType === 'notification' || path?.replace(/^\/+/, '').split('/')[0] === newsPath;
+    const question = 'This test makes a real notification. It goes to everybody whom its data names, or to all members.';
+    if (isNews && !(await this.overlays.confirm('Send it?', question, 'Send'))) return undefined;
     const sent = firstValueFrom(this.cloud.post(dataEndpointPath, JSON.parse(request)));
     const failed = await this.overlays.busy(() =>
       sent.then(

@@ -4,13 +4,13 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { fullName } from '#domain/user-records';
 import { type HookAsset, type WebhookRecord, newWebhook, webhooksPath } from '#domain/webhooks';
 import { AuthService } from '../core/auth.service';
+import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { draft } from '../kit/draft';
 import { EditorPageComponent } from '../kit/editor-page.component';
 import { type EditorTab, rulesOf } from '../kit/field-rows';
 import { RowDirective } from '../kit/field-rows.component';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { postAsForm } from '../platform/post-as-form';
 import { webhookHelp, webhooksRoute } from './help';
 import { ImportTestComponent } from './import-test.component';
 import { type BookingTest, afterTest, bookingTests, newTestBooking, testPayload } from './test-payloads';
@@ -75,6 +75,7 @@ export class WebhookCrud {
   private readonly auth = inject(AuthService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
+  private readonly payments = inject(PaymentService);
   readonly whid = input<string>();
   protected readonly help = webhookHelp;
   protected readonly listRoute = webhooksRoute;
@@ -154,7 +155,12 @@ export class WebhookCrud {
       location_id: this.auth.getCurrentActiveLocationLid(),
     };
     const payload = testPayload(asset, password, sender, new Date(), this.booking);
-    const answer = await this.overlays.busy(() => postAsForm(url, JSON.stringify(payload)));
+    const answer = await this.overlays.busy(() =>
+      this.payments.testWebhook(url, payload).then(
+        (said) => said.answer,
+        ({ message }: Error) => message,
+      ),
+    );
     const shown = JSON.stringify({ ...payload, password: payload['password'] && '***' });
     await this.feedback.presentAlert('Test(Response)', url, `${shown}\n\n${answer}`);
   }

@@ -28,6 +28,7 @@ const deeds = [
   'stripeExpressApp/deleteAll',
   'stripeExpressApp/webhooks/endpoints/create_user',
   dataEndpointPath,
+  'stripeExpressApp/test/webhook',
   'matters/answer',
 ];
 

@@ -233,5 +233,7 @@ export abstract class CloudOperations {
   decideOnLate = (id: string, send: boolean) => firstValueFrom(this.post('notifications/late', { id, send }));
   /** What staff say about something on their dashboard. */
   answerMatter = (id: string, answer: string) => firstValueFrom(this.cloud.post('matters/answer', { id, answer }));
+  /** Has the backend call it, as it does later. Says what came of it. */
+  testWebhook = (url: string, payload: Data) => firstValueFrom(this.post<{ answer: string }>('test/webhook', { url, payload }));
   testNotification = (type: 'email' | 'text', templateId: string | null) => this.post('test/notifications', { type, templateId });
 }

@@ -2,9 +2,10 @@ import type { Write } from '#domain/documents';
 import { type Sending, emailPath, longestText, sendingPath, twilioPath } from '#domain/integrations';
 import { type Business, CallError, type Message } from '../business.ts';
 import { canMail } from '../messages/email.ts';
-import { isUnreached } from '../messages/failures.ts';
+import { isUnreached, reasonIn } from '../messages/failures.ts';
 import { phoneOf } from '../messages/phone-of.ts';
 import { canText } from '../messages/sms.ts';
+import { postWebhook } from '../messages/webhook-request.ts';
 
 /** Staff try out the mail and SMS services that they have connected, and the app knows whether mails and SMS leave. */
 export async function addIntegrations(business: Business) {
@@ -34,6 +35,19 @@ export async function addIntegrations(business: Business) {
     if (!to) throw new CallError(400, 'There is no phone number on your profile.');
     return { kind: 'sms', to, text };
   }
+
+  functions.add({
+    path: 'stripeExpressApp/test/webhook',
+    who: 'staff',
+    async run({ body: { url, payload } }) {
+      const call = { type: 'application/x-www-form-urlencoded', body: JSON.stringify(payload ?? {}) };
+      const answer = await postWebhook(String(url), call, settings.privateWebhooks).then(
+        (status) => (status >= 200 && status <= 299 ? `It has arrived (${status}).` : `It was refused (${status}).`),
+        (error: Error) => `It hasn’t worked. ${reasonIn(error)}`,
+      );
+      return { answer };
+    },
+  });
 
   functions.add({
     path: 'stripeExpressApp/test/notifications',

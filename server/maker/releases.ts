@@ -45,6 +45,11 @@ export const releases: Release[] = [
           'A typing error no longer stops all payments: you read at once which key is wrong. Managers replace keys on the page “Stripe”, and read what stays at an old account. If nobody can pay by card later on, your dashboard says so.',
       },
       {
+        name: 'A webhook that fails says so',
+        announcementNotes:
+          'It stands on your dashboard until it takes calls again. “Test” now tells what your app itself gets for an answer.',
+      },
+      {
         name: 'After a restore, nobody pays for nothing',
         announcementNotes:
           'Whose membership is newer than the backup stands on your dashboard. When they subscribe again, they go on without paying twice.',

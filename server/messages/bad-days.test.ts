@@ -156,3 +156,34 @@ test('a webhook that is slow gets a call twice at most, with the same id, and th
     assert.deepEqual([ids().length, matters(), waiting(business)], [1, [], []], bad);
   }
 });
+
+test('a webhook that refuses calls stands on the dashboard until it takes them, or has another address', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  await using receiver = await webhookReceiver();
+  await using business = await testBusiness({ privateWebhooks: true });
+  const { documents, outbox } = business;
+  const sam = await business.member('staff');
+  const shown = () => documents.query({ collection: mattersPath, where: [], order: [] }).map(({ heading }) => String(heading));
+  const test = async (url: string) => (await business.call('stripeExpressApp/test/webhook', { url, payload: { a: 1 } }, sam)).body.answer;
+  await documents.write([put(`${webhooksPath}/till`, { type: 'hook', name: 'Till', url: receiver.url })]);
+  const fail = async () => {
+    await receiver.turn('fails');
+    await outbox.send({ kind: 'webhook', to: 'till', text: '{}' });
+    await allDone(business);
+    assert.deepEqual(shown(), ['“Till” doesn’t take calls']);
+  };
+
+  await fail();
+  assert.match(await test(receiver.url), /refused \(500\)/);
+  await receiver.turn('fine');
+  assert.match(await test(receiver.url), /arrived/);
+  assert.deepEqual(receiver.calls.at(-1)!.body, { a: 1 });
+  assert.match(await test('nowhere'), /hasn’t worked/);
+  business.clock.move({ hours: 1 });
+  await allDone(business);
+  assert.deepEqual(shown(), []);
+
+  await fail();
+  await documents.write([{ type: 'merge', path: `${webhooksPath}/till`, data: { url: `${receiver.url}new` } }]);
+  assert.deepEqual(shown(), []);
+});
