@@ -13,11 +13,12 @@ import { textOf } from '#domain/encoding';
 import { type Condition, type Data, type Write, newId } from '#domain/documents';
 import { type WithElementId, hasElementId, withElementIds } from '#domain/element-ids';
 import { locationsPath } from '#domain/locations';
-import { type ReminderRecord, channels, isStaffOnly, newReminder, remindersPath, toMember } from '#domain/reminders';
+import { type EndedWith, type ReminderRecord, channels, isStaffOnly, newReminder, remindersPath, toMember } from '#domain/reminders';
 import { utcTime } from '#domain/schedule';
 import type { Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { locationOf } from '../locations/location-of.ts';
+import { successorOf } from '../merging/successor.ts';
 import type { Event } from './events.ts';
 
 type Reader = Pick<Documents, 'read' | 'query'>;
@@ -97,6 +98,12 @@ export function asCorrected(documents: Pick<Documents, 'read'>, step: ReminderRe
   // Kept also while the step is gone, as staff may bring it back
   const words = ownWords === undefined ? {} : { title, message };
   return { ...step, ...(template ? actionOf(template) : nothing), ...words };
+}
+
+/** For a step that is due before it was put away with its deleted rule, as many are at once, or the backend was closed meanwhile. */
+export function endOf(documents: Pick<Documents, 'read'>, { automation, listMark }: ReminderRecord): EndedWith | null {
+  const isGone = listMark && !find(documents, autoprocessorsPath, successorOf(documents, autoprocessorsPath, automation));
+  return isGone ? { path: `${autoprocessorsPath}/${automation}`, clearerAssetIds: [] } : null;
 }
 
 /** Steps that were planned by earlier versions don't always say which one they are. */

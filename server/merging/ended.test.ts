@@ -7,7 +7,7 @@ import { newReminder, remindersPath } from '#domain/reminders';
 import { type Picked, scheduleOf } from '#domain/schedule';
 import { put, testBusiness } from '../../tests/business.ts';
 import { later, studio } from '../../tests/studio.ts';
-import { allDone } from '../../tests/wait-for-jobs.ts';
+import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 import { isRemindedOf } from '../automations/rules.ts';
 
 const push = (title: string, minsFromTrigger: number) => newProcessTemplate({ type: 'push', title, minsFromTrigger });
@@ -65,6 +65,20 @@ test('what ended with a deleted notebook or automation goes on when that is brou
   assert.deepEqual((await pass(1))[1], 2);
   assert.deepEqual(await pass(1), [['Tip', 'a note'], 3], 'what follows it, too');
   assert.ok(documents.read(written));
+});
+
+test('a step that is due in the moment in which staff delete its automation stays away', async () => {
+  await using business = await testBusiness();
+  const { call, clock, documents } = business;
+  const [anna, sam] = [await business.member(), await business.member('staff')];
+  const hello = rule('hello', { processTemplates: [push('Hello', 60)] });
+  await documents.write([hello]);
+  await call('stripeExpressApp/autoprocess', { uid: anna.uid, process: { id: 'hello' } }, sam);
+  const deleted = documents.write([{ type: 'delete', path: hello.path }]);
+  clock.move({ hours: 1 });
+  await deleted;
+  await allDone(business);
+  assert.deepEqual(sent(business), []);
 });
 
 test('nobody is reminded by what is put away, and what calls off waiting steps calls that off', async () => {

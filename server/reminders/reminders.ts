@@ -6,7 +6,7 @@ import { type ReminderRecord, isStaffOnly, mayMake, mostWaiting, newReminder, on
 import { isSchedule, nextTime, renewed } from '#domain/schedule';
 import { knownZone, shownAt } from '#domain/time-zones';
 import { textOf } from '#domain/encoding';
-import { asCorrected, follow } from '../automations/rules.ts';
+import { asCorrected, endOf, follow } from '../automations/rules.ts';
 import type { Business, Documents } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -56,6 +56,8 @@ export async function addReminders(business: Business) {
     pattern,
     due: (record) => (record['archived'] || !isSchedule(record) ? null : nextTime(record as ReminderRecord, record['since'])),
     happen(record, now, path) {
+      const endedWith = endOf(documents, record as ReminderRecord);
+      if (endedWith) return { writes: [{ type: 'merge', path, data: { archived: true, endedWith } }] };
       // The path tells the owner, not the record.
       const reminder = asCorrected(documents, { ...record, uid: path.split('/')[1]! } as ReminderRecord);
       const isTooLate = !!reminder.notAfter && now >= reminder.notAfter;
