@@ -234,3 +234,16 @@ journey('a message to everybody that has gone out before the app was closed isnâ
   await sam.shows('Title', '');
   assert.equal(news().length, 1);
 });
+
+journey('a device on which the app stays open for days counts as used', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/profile' });
+  await anna.page.clock.install();
+  await anna.page.reload();
+  const uid = await withDevice(business);
+  const device = () => business.documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] })[0]!;
+  await anna.page.waitForTimeout(6000);
+  const time = new Date(0);
+  await business.documents.write([{ type: 'merge', path: `users/${uid}/pushTokens/${device().id}`, data: { time } }]);
+  await anna.page.clock.fastForward('24:00:00');
+  await until(() => device()['time'] > time);
+});

@@ -1,4 +1,4 @@
-import { Injectable, inject, signal } from '@angular/core';
+import { Injectable, effect, inject, signal, untracked } from '@angular/core';
 import { SwPush } from '@angular/service-worker';
 import { PushNotifications } from '@capacitor/push-notifications';
 import { firstValueFrom } from 'rxjs';
@@ -11,6 +11,7 @@ import { openInBrowser } from '../platform/phone/browser';
 import { devicePlatforms, isNative } from '../platform/phone/device';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { AuthService } from './auth.service';
+import { everyMinute } from './clock';
 import { ownAddress } from './own-address';
 import { keepToken } from './own-push-tokens';
 
@@ -40,8 +41,16 @@ export class FcmService {
   readonly hindrance = signal<Hindrance | null>(null);
   private monitoring = false;
   private listening = false;
+  private saved: { token: string; day: string } | null = null;
 
   constructor() {
+    // An app may stay open for months, and what comes to a device that nobody uses any more is mailed, too
+    effect(() => {
+      const day = everyMinute().toDateString();
+      const { saved } = this;
+      if (saved && saved.day !== day && !document.hidden)
+        untracked(() => void this.saveToken(saved.token).catch((error: unknown) => console.warn(error)));
+    });
     if (isNative()) return;
     const look = () => void this.findHindrance();
     look();
@@ -137,6 +146,7 @@ export class FcmService {
     keepToken(token);
     const record = { token, userId: uid, platforms: devicePlatforms(), time: new Date() };
     await this.database.doc(`users/${uid}/pushTokens/${token}`).set(record);
+    this.saved = { token, day: record.time.toDateString() };
   }
 
   private async pushKey(): Promise<{ publicKey: string; phones: string[] }> {
