@@ -46,7 +46,17 @@ export default defineConfig(
   {
     files: ['app/**/*.ts', 'domain/**/*.ts', 'server/**/*.ts'],
     plugins: { folders: { rules: { 'one-direction': oneDirection } } },
-    rules: { 'folders/one-direction': 'error' },
+    rules: {
+      'folders/one-direction': 'error',
+      'no-restricted-properties': [
+        'error',
+        {
+          object: 'URL',
+          property: 'parse',
+          message: 'Phones of a few years ago don’t know it. `urlOf` of `domain/outside.ts` does the same.',
+        },
+      ],
+    },
   },
   {
     files: ['app/**/*.ts'],

@@ -1,13 +1,16 @@
 /** Whether an address leads out of the app: to a web page, a call, a message or a map. Scripts are no addresses. */
 export const isOutside = (address: string): boolean => /^\s*(https?|mailto|tel|sms|geo):/i.test(address);
 
+/** Null for what is no address. `URL.parse` does the same, which phones of a few years ago don't know. */
+export const urlOf = (address: string, base?: string): URL | null => (URL.canParse(address, base) ? new URL(address, base) : null);
+
 /** Where a link in a message leads: `home` is where the app answers. */
 export const linkTo = (route: string, home: string): string => (isOutside(route) ? route : `${home}/#/${route.replace(/^[#/]+/, '')}`);
 
 /** The way back: an address that was copied from the browser in which the app was open names a page in it. `homes` are where the app answers. */
 export function inApp(link: string, homes: readonly string[]): string {
-  const url = URL.parse(link.trim());
-  const isHome = !!url && ['/', '/index.html'].includes(url.pathname) && homes.some((home) => URL.parse(home)?.origin === url.origin);
+  const url = urlOf(link.trim());
+  const isHome = !!url && ['/', '/index.html'].includes(url.pathname) && homes.some((home) => urlOf(home)?.origin === url.origin);
   if (!isHome || !/^https?:$/.test(url.protocol)) return link;
   // "#" also stands before a place on a page of a website
   return url.hash.startsWith('#/') ? url.hash.slice(1) : url.hash || url.search ? link : '/';

@@ -2,6 +2,7 @@ import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import DOMPurify from 'dompurify';
 import { withTextKept } from '#domain/markup';
+import { urlOf } from '#domain/outside';
 
 /** Allowed elements of the control kit. Scripts are removed in any case. */
 const shown = {
@@ -17,7 +18,7 @@ const shown = {
 
 // A link to another site opens beside the app, which would be gone otherwise. Calls and mails would leave an empty tab behind
 DOMPurify.addHook('afterSanitizeAttributes', (element) => {
-  const url = element.matches('a, area') && URL.parse(element.getAttribute('href') ?? '', document.baseURI);
+  const url = element.matches('a, area') && urlOf(element.getAttribute('href') ?? '', document.baseURI);
   if (url && /^https?:/.test(url.protocol) && url.origin !== location.origin) element.setAttribute('target', '_blank');
 });
 

@@ -13,9 +13,9 @@ export function linkOpener() {
   const router = inject(Router);
   return async (stored: string, meanwhile?: string): Promise<void> => {
     const link = ownAddress(stored);
-    if (isOutside(link)) await openInBrowser(link);
     const page = isOutside(link) ? meanwhile : link;
     if (page) await router.navigateByUrl(page);
+    if (isOutside(link)) await openInBrowser(link);
   };
 }
 

@@ -1,3 +1,5 @@
+import { urlOf } from '#domain/outside';
+
 /** Staff's own scripts outlive their page. Once one has run, it may hear whatever is typed in this window, until the app is loaded anew. */
 let haveRun = false;
 
@@ -25,6 +27,6 @@ function acts(element: Element): boolean {
 function isOwnFrame(element: Element): boolean {
   if (!element.matches('iframe, frame, object, embed')) return false;
   const address = element.getAttribute('src') ?? element.getAttribute('data') ?? '';
-  const url = URL.parse(address, document.baseURI);
+  const url = urlOf(address, document.baseURI);
   return !url || !/^https?:$/.test(url.protocol) || url.origin === location.origin;
 }

@@ -37,6 +37,7 @@ const kinds = {
     <ion-item>
       <ion-input
         labelPlacement="stacked"
+        [class.empty]="!typed() && !half()"
         [type]="kinds[kind()].type"
         [label]="label()"
         [value]="typed()"

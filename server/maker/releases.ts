@@ -100,6 +100,11 @@ export const releases: Release[] = [
           'When you import a list that gives roles, you read who of them had signed up before without confirming their address. Tick those you know. Members share records only with confirmed addresses, too.',
       },
       {
+        name: 'Your app on iPhones and in every browser',
+        announcementNotes:
+          'Members can allow notifications after a booking and in their profile, also where nobody was asked before. On an iPhone they put the app on their home screen first, and read how. Pictures can be added there, too.',
+      },
+      {
         name: 'Texts to strangers have a limit',
         announcementNotes:
           'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',

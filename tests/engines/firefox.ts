@@ -41,7 +41,12 @@ export async function firefox(settings: Record<string, boolean | number> = {}): 
   await ask('browsingContext.setViewport', { context, viewport: { width: 400, height: 780 } });
   const act = (...actions: object[]) => ask('input.performActions', { context, actions });
   return {
-    open: (url) => ask('browsingContext.navigate', { context, url, wait: 'complete' }),
+    async open(url) {
+      // What has opened above it would keep this page waiting
+      const { contexts: tabs } = await ask('browsingContext.getTree', {});
+      for (const tab of tabs) if (tab.context !== context) await ask('browsingContext.close', { context: tab.context });
+      await ask('browsingContext.navigate', { context, url, wait: 'complete' });
+    },
     async run(work, ...args) {
       // As text, since the answer would come in a language of its own
       const expression = `(async () => JSON.stringify(await (${work})(...${JSON.stringify(args)})))()`;

@@ -6,13 +6,17 @@
  *
  * With `webkit` or `firefox` behind it, it opens only that one.
  */
+import assert from 'node:assert/strict';
 import { writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { bookablesPath, newBookable } from '#domain/bookables';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { firstLocation } from '../../server/seed/documents.ts';
-import { openBusiness } from '../person.ts';
+import { openBusiness, until } from '../person.ts';
 import { firefox } from './firefox.ts';
 import { Visitor } from './visitor.ts';
 import { webkit } from './webkit.ts';
@@ -24,6 +28,8 @@ for (const [name, launch] of Object.entries(engines)) {
   if (process.argv[2] && process.argv[2] !== name) continue;
   const business = await openBusiness();
   const { documents } = business;
+  let visits = 0;
+  const elsewhere = createServer((_, answer) => void answer.end(`Visit ${++visits}`)).listen(0);
   const startTime = new Date(new Date().setHours(34, 0, 0, 0));
   const yoga = { id: 'one', name: 'Morning', price: 20, capacity: 10, startTime, endTime: new Date(+startTime + hour) };
   await documents.write([
@@ -37,12 +43,13 @@ for (const [name, launch] of Object.entries(engines)) {
         name: 'Yoga',
         type: 'recurring',
         inappPayment: 'required',
+        onBookRoute: `http://localhost:${(elsewhere.address() as AddressInfo).port}`,
         availableAt: firstLocation,
         recurringOptions: { eventMaxCapacity: null, bookableItems: [yoga] },
       },
     },
   ]);
-  const member = await business.member();
+  const member = await business.member('staff');
   const engine = await launch();
   const anna = new Visitor(engine, business.url);
   try {
@@ -59,12 +66,19 @@ for (const [name, launch] of Object.entries(engines)) {
     await anna.tap('Pay');
     await anna.tap('Works');
     await anna.tap('Pay $20');
-    await anna.see('Your booking has been confirmed');
+    await until(() => visits > 0);
 
     await anna.start('#/mymedia');
     await anna.tap('Add a picture');
     await anna.tap('Add');
     await anna.see('beach');
+
+    // Once the page has come to rest, which has taken it back to midnight before
+    await anna.start('#/bookings/summary');
+    await anna.finds('The calendar', () => document.querySelector('app-time-grid .now'));
+    await pause(1000);
+    const top = await anna.finds('Its place', () => `${document.querySelector('app-time-grid')!.scrollTop}`);
+    if (new Date().getHours() > 1) assert.notEqual(top, '0');
     console.log(`${name}: all is well`);
   } catch (error) {
     const picture = join(tmpdir(), `${name}.png`);
@@ -73,6 +87,7 @@ for (const [name, launch] of Object.entries(engines)) {
     process.exitCode = 1;
   } finally {
     await engine.close();
+    elsewhere.close().closeAllConnections();
     await business.business.close();
   }
 }

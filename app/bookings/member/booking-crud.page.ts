@@ -443,8 +443,8 @@ export class BookingCrud {
       const next = waiting && onBookAddToGroup ? null : ownAddress(onBookRoute);
       // nobody comes back to a form whose booking is made
       const outside = !!next && isOutside(next);
-      if (outside) await openInBrowser(next);
       await this.navigation.navigateRoot((!outside && next) || `/thanks?mode=bookable&id=${id}&status=${status}`);
+      if (outside) await openInBrowser(next);
       this.chosen.bookable.set(null);
       return null;
     });

@@ -54,6 +54,15 @@ export function columnOf(date: Date, events: readonly SummaryCalendarEvent[], { 
   return { date, free, behind, front, lanes: spread(front) };
 }
 
+/** Where today opens: an hour ago, or with what took place then from its begin on, unless that lasts for half of the day. */
+export function beginOfView(placed: readonly Placed[], now: number): number {
+  let begin = now - 60;
+  for (const { from, to } of placed.toSorted((a, b) => b.from - a.from)) {
+    if (from < begin && begin < to && from >= now - 180) begin = from;
+  }
+  return begin;
+}
+
 /** Puts side by side what overlaps, each bookable by itself, and gives the most that stand beside each other. */
 function spread(placed: readonly Placed[]): number {
   let most = 1;

@@ -3,7 +3,7 @@ import { describe, test } from 'node:test';
 import { type BookableItem, type BookableRecord, newAppointmentItem, newBookable, newClassItem, newTicketItem } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { newOpeningHours } from '#domain/opening-hours';
-import { columnOf, shownHours } from './columns.ts';
+import { beginOfView, columnOf, shownHours } from './columns.ts';
 import {
   type SummaryCalendarEvent,
   appointments,
@@ -187,6 +187,13 @@ describe('a day of the calendar', () => {
       ['maya 9: 1 of 3', 'maya 10: 1 of 3', 'tom 9.5: 2 of 3', 'tom 10.25: 3 of 3', 'maya 12: 1 of 1'],
     );
     assert.equal(lanes, 3);
+  });
+
+  test('today opens an hour ago, and cuts nothing in two that has just ended', () => {
+    const events = [event('maya', at(7, 8, 30), at(7, 10)), event('tom', at(7, 8), at(7, 9)), event('fair', at(7, 0), at(7, 23))];
+    const { front } = columnOf(at(7), events, { dayStartHour: 0, dayEndHour: 23 });
+    const begin = (hours: number) => beginOfView(front, hours * 60) / 60;
+    assert.deepEqual([begin(10.25), begin(11), begin(12)], [8, 10, 11]);
   });
 
   test('only what nothing covers is free', () => {

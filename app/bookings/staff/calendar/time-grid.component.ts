@@ -1,13 +1,15 @@
-import { Component, ElementRef, afterRenderEffect, computed, inject, input, output } from '@angular/core';
+import { Component, ElementRef, afterRenderEffect, computed, inject, input, output, untracked } from '@angular/core';
 import { dayjs } from '#domain/dates';
 import { readableOn } from '#domain/theme';
 import { everyMinute } from '../../../core/clock';
-import { type Placed, type ShownHours, columnOf } from './columns';
+import { type Placed, type ShownHours, beginOfView, columnOf } from './columns';
 import { CustomDateFormatter } from './date-formatter';
 import type { SummaryCalendarEvent } from './entries';
 
 /** A quarter of an hour is 25 pixels high. */
 const pixels = (minutes: number) => (minutes * 25) / 15;
+
+const minutesOfDay = (time: Date) => time.getHours() * 60 + time.getMinutes();
 
 /** Days beside each other, with what takes place on them. Where a screen is too narrow for all, it is moved sideways. */
 @Component({
@@ -67,7 +69,6 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
       position: absolute;
       inset: 0;
       overflow: auto;
-      container-type: inline-size;
       background: var(--surface);
       scroll-padding: 48px 0 0 48px;
     }
@@ -80,8 +81,8 @@ const pixels = (minutes: number) => (minutes * 25) / 15;
       /* The last hours can be scrolled from under the buttons in the corners */
       padding-bottom: 88px;
     }
-    /* All of a week is in sight on a tablet held sideways */
-    @container (min-width: 700px) {
+    /* All of a week is in sight on a tablet held sideways. A container query would have Safari scroll back to midnight */
+    @media (min-width: 700px) {
       .grid {
         grid-template-columns: var(--fitting);
       }
@@ -206,13 +207,22 @@ export class TimeGridComponent {
     return Array.from({ length: dayEndHour - dayStartHour + 1 }, (_, i) => this.timeOn(this.days()[0]!, (dayStartHour + i) * 60));
   });
   protected readonly height = computed(() => this.labels().length * pixels(60));
-  protected readonly now = computed(() => this.topOf(everyMinute().getHours() * 60 + everyMinute().getMinutes()));
+  protected readonly now = computed(() => this.topOf(minutesOfDay(everyMinute())));
 
   constructor() {
+    let shown: { days?: readonly Date[]; top?: number } = {};
     afterRenderEffect(() => {
-      this.days();
-      const [today, now] = ['.day.today', '.now'].map((name) => this.host.querySelector<HTMLElement>(name));
-      this.host.scrollTo({ left: today ? today.offsetLeft - 48 : 0, ...(now && { top: now.offsetTop - 100 }) });
+      const [days, columns] = [this.days(), this.columns()];
+      // Bookings may come in later than the grid, or while somebody looks elsewhere
+      if (days === shown.days && this.host.scrollTop !== shown.top) return;
+      untracked(() => {
+        const column = columns.find(({ date }) => this.isToday(date));
+        const today = this.host.querySelector<HTMLElement>('.day.today');
+        const isNow = column && this.now() >= 0 && this.now() < this.height();
+        const top = isNow ? this.topOf(beginOfView(column.front, minutesOfDay(everyMinute()))) : undefined;
+        this.host.scrollTo({ left: today ? today.offsetLeft - 48 : 0, top });
+      });
+      shown = { days, top: this.host.scrollTop };
     });
   }
 

@@ -80,7 +80,7 @@ export class SearchBoxComponent {
     if (!route || path(route) === path(this.router.url)) return;
     await this.navigation.ensureMenuCloseRouteTo(this.withText(route, text));
     setTimeout(() => {
-      const boxes = [...this.page.querySelectorAll('ion-searchbar')].filter((box) => box.checkVisibility());
+      const boxes = [...this.page.querySelectorAll('ion-searchbar')].filter((box) => box.getClientRects().length);
       void boxes.at(-1)?.setFocus();
     }, 400);
   }
