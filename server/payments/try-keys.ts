@@ -3,7 +3,7 @@ import { CallError } from '../business.ts';
 
 /** Whoever has entered keys waits half a minute, and reads that nothing is stored: so all of it has to be over by then. */
 const connect = (key: string) =>
-  new Stripe(key, { maxNetworkRetries: 0, timeout: 8_000, telemetry: false, httpClient: Stripe.createFetchHttpClient() });
+  new Stripe(key, { maxNetworkRetries: 0, timeout: 7_000, telemetry: false, httpClient: Stripe.createFetchHttpClient() });
 
 /** What was refused is null. Throws where the service gives no answer of its own. */
 async function answerTo<T>(request: Promise<T>): Promise<T | null> {
