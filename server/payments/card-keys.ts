@@ -59,7 +59,9 @@ export function cardKeys(business: Business): CloudFunction {
       known
         ? 'These keys belong to another account. This stays at the old one:'
         : 'The old keys don’t work any more, so nobody can tell whether the new ones are of the same account. If they aren’t, this stays at the old one:',
-      ...(paid ? [`• ${paid === 1 ? 'One membership goes' : `${paid} memberships go`} on paying there, until you end them there.`] : []),
+      ...(paid
+        ? [`• ${paid === 1 ? 'One membership' : `${paid} memberships`}, paid there until you end ${paid === 1 ? 'it' : 'them'} there.`]
+        : []),
       '• Saved cards. Members enter theirs again here.',
       '• Refunds. What was paid there you can only give back there.',
     ].join('\n');
