@@ -108,6 +108,35 @@ journey('staff bring in the list of their last system, twice', async ({ business
   assert.equal(documents.query({ collection: segmentsPath, where: [], order: [] }).filter(({ name }) => name === all!['name']).length, 1);
 });
 
+journey('whom a lost connection has cut off is in the segment of the list after the next try', async ({ business, person }) => {
+  const anna = await business.member();
+  const sam = await person('staff', { at: '#/controls/users/import', width: 1280 });
+  await sam.tap('Multiple');
+  const chooser = sam.page.waitForEvent('filechooser');
+  await sam.tap('Select CSV');
+  const buffer = Buffer.from(`firstName,email\nAnna,${anna.email}\nMary,mary@example.com\nBen,ben@example.com`);
+  await (await chooser).setFiles({ name: 'people.csv', mimeType: 'text/csv', buffer });
+  await sam.tap('Options');
+  await sam.fill('New Group All', 'Old list');
+  await sam.tap('Update Existing');
+  await sam.page.route('**/create_user', async (route) => {
+    // Only the answer is lost
+    await route.fetch();
+    await route.abort();
+  });
+  await sam.tap('Import');
+  await sam.see('Import Stopped');
+  for (let problem = 0; problem < 3; problem++) await sam.expectProblem(/ERR_FAILED|Nobody knows yet/);
+  await sam.tap('OK');
+  await sam.page.unrouteAll();
+  await sam.tap('Import');
+  await sam.see('Import Complete');
+  const { accounts, documents } = business.business;
+  const groupsOf = (email: string) =>
+    documents.query({ collection: `users/${accounts.find(email)!.uid}/groups`, where: [], order: [] }).map(({ name }) => name);
+  assert.deepEqual([anna.email, 'mary@example.com', 'ben@example.com'].map(groupsOf), [[], ['Old list'], ['Old list']]);
+});
+
 journey('a list from a spreadsheet mends the names that an earlier one had garbled, and no others', async ({ business, person }) => {
   const { accounts, documents } = business.business;
   const came = (id: string, own: object) => ({

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import type { CatalogueGroup } from '#domain/groups';
 import { type PersonSought, haveSameName, isGarbled, whoIs } from '#domain/people-search';
 import { isRole } from '#domain/roles';
+import { textOf } from '#domain/encoding';
 import { type UserRecord, fullName, hasAccount } from '#domain/user-records';
 import { AuthService } from '../../core/auth.service';
 import type { GivenRole } from '../../core/cloud-operations';
@@ -81,8 +82,21 @@ export function peopleImport() {
     return join(uid, null, options, database.batch().set(`users/${uid}`, record));
   }
 
+  async function addWithAccount(email: string, person: ImportedPerson, options: ImportOptions) {
+    const { phone, photo, firstName, lastName } = person;
+    const names = { displayName: fullName(person) || null, firstName, lastName };
+    const told = { ...names, email, phoneNumber: phone, photoUrl: photo, activeLocation: auth.getCurrentActiveLocationLid() };
+    const { uid, isNew } = await accountFor(payments, { ...newImportUser(), ...told }, 'csv');
+    if (!isNew) await updateUser(uid, person, options);
+    else if (options.groups.length) await join(uid, email, options);
+  }
+
+  /** Whom a lost connection has cut off half way. The next try finds them here already, and still has to put them into their segments. */
+  const begun = new Set<string>();
+
   return async (person: ImportedPerson, options: ImportOptions): Promise<'imported' | 'existing'> => {
-    const { email, phone, photo, firstName, lastName } = person;
+    const { email, phone } = person;
+    const row = textOf(person);
     const [byEmail, byPhone] = await Promise.all([findUsers({ email }), findUsers({ phone })]);
     // A family may share one number. Each has a name of their own, and an address or none
     const fitting = byPhone.filter((one) => (!email || !one.email) && haveSameName(one, person));
@@ -94,18 +108,13 @@ export function peopleImport() {
     const found = [...byEmail, ...(email || named.length ? named : alike)];
     const known = found.find(hasAccount) ?? found[0];
     if (known) {
-      if (options.updateExisting) await updateUser(known.uid, person, options);
+      if (options.updateExisting || begun.has(row)) await updateUser(known.uid, person, options);
+      begun.delete(row);
       return 'existing';
     }
-    if (!email) {
-      await addLocalUser(person, options);
-      return 'imported';
-    }
-    const names = { displayName: fullName(person) || null, firstName, lastName };
-    const told = { ...names, email, phoneNumber: phone, photoUrl: photo, activeLocation: auth.getCurrentActiveLocationLid() };
-    const { uid, isNew } = await accountFor(payments, { ...newImportUser(), ...told }, 'csv');
-    if (!isNew) await updateUser(uid, person, options);
-    else if (options.groups.length) await join(uid, email, options);
+    begun.add(row);
+    await (email ? addWithAccount(email, person, options) : addLocalUser(person, options));
+    begun.delete(row);
     return 'imported';
   };
 }
