@@ -74,8 +74,9 @@ test(
 
       const comesHome = async () => {
         await olga.open('#/profile');
+        await olga.see('Account Created');
         await olga.open('#/controls');
-        await olga.isAt('#/controls');
+        await olga.see('Marketing');
       };
       await olga.tap('Later');
       await comesHome();

@@ -16,7 +16,9 @@ const taken = 'taken';
 
 /** What somebody writes in, answers first, or has opened. */
 const busy = [
-  ...['ion-modal', 'ion-popover', 'ion-loading'].map((overlay) => `${overlay}:not(.overlay-hidden)`),
+  // A page's closed sheet isn't marked as hidden yet when the page appears
+  'ion-modal.show-modal',
+  ...['ion-popover', 'ion-loading'].map((overlay) => `${overlay}:not(.overlay-hidden)`),
   'ion-alert, ion-action-sheet, ion-menu.show-menu, input:focus, textarea:focus, [contenteditable]:focus',
 ].join();
 
