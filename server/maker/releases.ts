@@ -11,59 +11,10 @@ interface Release extends Pick<ReleaseRecord, 'version' | 'releaseDate' | 'relea
 export const releases: Release[] = [
   {
     version: '6.3.0',
-    releaseDate: new Date('2027-01-02'),
-    releaseNotes: 'What is signed, merged or restored stays whole, and nobody takes places, points or messages at your cost.',
+    releaseDate: new Date('2027-01-03'),
+    releaseNotes:
+      'What is signed, merged or typed stays whole, what you send arrives, and nobody takes places, points or messages at your cost.',
     news: [
-      {
-        name: 'A merge can be taken back, with its people',
-        announcementNotes:
-          'What you have merged into another comes back by “Revert” in the history, with its bookings, subscriptions and points. Before you confirm, you read what stays behind.',
-      },
-      {
-        name: 'Deleted the wrong automation? Take it back',
-        announcementNotes:
-          'With “Revert” in the history, members who were in the middle of it get what is still to come. Recurring notes of a deleted notebook go on, too.',
-      },
-      {
-        name: 'A typo in an automation? Correct it',
-        announcementNotes:
-          'Members who are in the middle of it get the new words, and no step that you have deleted. Changed times and new steps hold for who starts from now on.',
-      },
-      {
-        name: 'Who unsubscribes has peace',
-        announcementNotes:
-          'They get no more e-mails from automations that begin with “new user”, a segment or by hand. What follows their own booking, order, form, payment or question still comes.',
-      },
-      {
-        name: 'Members find their messages again',
-        announcementNotes:
-          'What you send for a purchase, points or an abandoned cart stays in the list of those who got it. “Last Active” also finds who has never opened the app, as after an import.',
-      },
-      {
-        name: 'Card keys are tried before they count',
-        announcementNotes:
-          'A typing error no longer stops all payments: you read at once which key is wrong. Managers replace keys on the page “Stripe”, and read what stays at an old account. If nobody can pay by card later on, your dashboard says so.',
-      },
-      {
-        name: 'A webhook that fails says so',
-        announcementNotes:
-          'It stands on your dashboard until it takes calls again. “Test” now tells what your app itself gets for an answer.',
-      },
-      {
-        name: 'After a restore, nobody pays for nothing',
-        announcementNotes:
-          'Whose membership is newer than the backup stands on your dashboard. When they subscribe again, they go on without paying twice.',
-      },
-      {
-        name: 'What members have signed stays as it was',
-        announcementNotes:
-          'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
-      },
-      {
-        name: 'The home page shows everybody what is for them',
-        announcementNotes:
-          '“Only Show Segment” of a class, product and the like also holds in lists on your own pages: what is for the team doesn’t stand there for guests.',
-      },
       {
         name: 'Points for a class come with the class',
         announcementNotes:
@@ -75,74 +26,29 @@ export const releases: Release[] = [
           'What somebody has booked ahead for free has to be paid once their membership ends, unless another one covers it. You both read which, and they can cancel it until it begins. What only members may book you can cancel from your dashboard.',
       },
       {
-        name: 'Cut off while paying? Nobody pays twice',
-        announcementNotes:
-          'Members who lose the connection right after paying read that they have paid, and book or order with that payment. What has gone while they typed their card isn’t charged.',
-      },
-      {
-        name: 'Nothing is gone with one press',
-        announcementNotes:
-          'Records, notes, comments and short links ask before they are deleted. A collection of pages, or its last page, tells which products, plans and menus still lead there. “Delete User” says whose account it is, and which membership and bookings end with it.',
-      },
-      {
-        name: 'A class that opens shows in your menus',
-        announcementNotes:
-          'Tiles and menu entries that you picked while their page was for your team only open together with it. Who sees a link that you have set yourself stays as you set it.',
-      },
-      {
-        name: 'Your income stays yours',
-        announcementNotes:
-          'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',
-      },
-      {
-        name: 'Only your people become staff',
-        announcementNotes:
-          'When you import a list that gives roles, you read who of them had signed up before without confirming their address. Tick those you know. Members share records only with confirmed addresses, too.',
-      },
-      {
-        name: 'Your app on iPhones and in every browser',
-        announcementNotes:
-          'Members can allow notifications after a booking and in their profile, also where nobody was asked before. On an iPhone they put the app on their home screen first, and read how. Pictures can be added there, too.',
-      },
-      {
-        name: 'Texts to strangers have a limit',
-        announcementNotes:
-          'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',
-      },
-      {
-        name: 'A new e-mail address is confirmed at once',
-        announcementNotes:
-          'Change the address of a member, and it gets the mail that confirms it, or the invitation again. Has somebody else got in with the old one? “Sign Out Everywhere” there keeps them out.',
-      },
-      {
-        name: 'What you delete isn’t sent any more',
-        announcementNotes:
-          'Delete a notification while e-mails wait, and whoever hasn’t got it yet never does: you read how many before you confirm. Who unsubscribes meanwhile gets none of the news that waits either.',
-      },
-      {
-        name: '“Reached” counts who has it',
-        announcementNotes:
-          'Push messages no longer count people who allow no notifications, or an old device that nobody looks at. What concerns their own bookings and orders then goes by e-mail, too.',
-      },
-      {
         name: 'What isn’t for somebody says so',
         announcementNotes:
           'Where a page is for your members, guests no longer find it empty: they sign in, and are back there afterwards. So it is with buttons by which people join a segment.',
       },
       {
-        name: 'Two tabs no longer get in each other’s way',
+        name: 'Health forms say yes or no',
         announcementNotes:
-          'What you add in one replaces nothing that you add in the other, and what a colleague deletes from a list stays deleted. Who leaves with a new order is asked whether to save it.',
+          'A required switch in a form asks for “Yes” or “No”, and what nobody has touched no longer reads “false”. Make “Any injuries?” a required one. A form for once stays sent, also when its member deletes their copy.',
       },
       {
-        name: 'Half a date sends nothing',
+        name: 'What members have signed stays as it was',
         announcementNotes:
-          'A message planned for “Friday, 9:00” without AM or PM used to go out at once. Now you read that its time isn’t complete, as with every other date. Who leaves a message that isn’t sent yet is offered to send or schedule it, as its own button does: “Save” kept it where nobody found it.',
+          'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
       },
       {
-        name: 'Who leaves your staff leaves no way in',
+        name: 'Merged or deleted the wrong one? Take it back',
         announcementNotes:
-          'When you take somebody off the staff, you read which endpoints let data in from outside, and give each a new password, delete it or keep it.',
+          '“Revert” in the history brings back what you have merged, with its bookings, subscriptions and points, and you read before what stays behind. Automations and recurring notes go on, too.',
+      },
+      {
+        name: 'A typo in an automation? Correct it',
+        announcementNotes:
+          'Members who are in the middle of it get the new words, and no step that you have deleted. Changed times and new steps hold for who starts from now on.',
       },
       {
         name: 'An imported list starts no automation',
@@ -155,27 +61,54 @@ export const releases: Release[] = [
           'The importer reads what your spreadsheet saves, also with semicolons and in Japanese. If names have arrived as “L�a M�ller”, import the list again: it mends them, and leaves all others as they are.',
       },
       {
-        name: 'Deleting a level of shared records takes nobody’s away',
-        announcementNotes: 'Before you save, you read how many people hold only that level, and move them to another one.',
-      },
-      {
         name: 'Every question is heard, and every answer',
         announcementNotes:
           'Where your phone or browser takes no push messages, you now get a mail of new orders, bookings and questions. Members get your answers that way, too. Who adds a location hears of it, and when the last of you who does leaves, managers do.',
       },
       {
+        name: 'What you delete isn’t sent any more',
+        announcementNotes:
+          'Delete a notification while e-mails wait, and whoever hasn’t got it yet never does. Who unsubscribes gets no more e-mails from automations either, but for what follows their own booking, order, form, payment or question.',
+      },
+      {
+        name: '“Reached” counts who has it',
+        announcementNotes:
+          'Push messages no longer count people who allow no notifications, or an old device that nobody looks at. What concerns their own bookings and orders then goes by e-mail, too.',
+      },
+      {
+        name: 'Texts to strangers have a limit',
+        announcementNotes:
+          'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',
+      },
+      {
+        name: 'Your income stays yours',
+        announcementNotes:
+          'Only managers replace the keys for card payments or delete all data, with their password. Managers hear of every new key.',
+      },
+      {
+        name: 'Card keys and webhooks tell when they fail',
+        announcementNotes:
+          'Card keys are tried before they are stored. When nobody can pay by card, or a webhook refuses what you send, it stands on your dashboard.',
+      },
+      {
+        name: 'Who leaves your staff leaves no way in',
+        announcementNotes:
+          'When you take somebody off the staff, you read which endpoints let data in from outside, and give each a new password, delete it or keep it.',
+      },
+      {
+        name: 'Only your people become staff',
+        announcementNotes:
+          'When you import a list that gives roles, you read who of them had signed up before without confirming their address. Tick those you know. Members share records only with confirmed addresses, too.',
+      },
+      {
         name: 'A lost phone shows nothing more',
         announcementNotes:
-          'Once somebody has chosen a new password, no device gets their messages until they sign in there again. After “Logout” that device gets none either.',
+          'After a new password, a device gets no messages until its owner signs in there again. Has somebody got in with an old e-mail address? “Sign Out Everywhere” beside the new one keeps them out.',
       },
       {
-        name: 'Health forms say yes or no',
+        name: 'Your app on iPhones and in every browser',
         announcementNotes:
-          'A required switch in a form asks for “Yes” or “No”, and what nobody has touched no longer reads “false”. Make “Any injuries?” a required one. A form for once stays sent, also when its member deletes their copy.',
-      },
-      {
-        name: 'Forms from before the login reach you',
-        announcementNotes: 'Who fills in a form and then logs in is asked whether it was theirs, and sends it with one tap.',
+          'Members can allow notifications after a booking and in their profile, also where nobody was asked before. On an iPhone they put the app on their home screen first, and read how. Pictures can be added there, too.',
       },
     ],
   },
