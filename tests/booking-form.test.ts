@@ -8,6 +8,7 @@ import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { weekOf } from '#domain/opening-hours';
 import { type Start, journey } from './browser.ts';
+import { until } from './person.ts';
 
 const hour = 60 * 60 * 1000;
 const inHours = (hours: number) => new Date(Math.floor(Date.now() / hour + hours) * hour);
@@ -143,11 +144,38 @@ journey('without card keys, members read where they can book, and staff what is 
   await sam.isAt('#/setupStripe');
 });
 
-journey('whoever taps again and again has one ticket', async ({ business, person }) => {
-  const { eventOptions } = newBookable();
+const party = (): Partial<BookableRecord> => {
   const ticket = { ...newClassItem('ticket'), name: 'ticket', price: 20 };
-  const its = { ...eventOptions, startTime: inHours(48), endTime: inHours(50), bookableItems: [ticket] };
-  await offer(business, { id: 'party', type: 'event', inappPayment: 'unavailable', eventOptions: its });
+  const its = { ...newBookable().eventOptions, startTime: inHours(48), endTime: inHours(50), bookableItems: [ticket] };
+  return { id: 'party', type: 'event', eventOptions: its };
+};
+
+journey('who never hears that their ticket is booked reads so after a reload, and pays once', async ({ business, person }) => {
+  await offer(business, party());
+  const anna = await person('member', { at: '#/bookables/party/ticket/newbooking' });
+  const hearAgain = await anna.losesAnswersTo('sentAt');
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await anna.tap('Pay $20');
+  await until(() => all(business, 'bookings').length === 1);
+  await anna.page.reload();
+  hearAgain();
+  await anna.see('Your last booking has arrived');
+  await anna.tap('OK');
+  await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
+  assert.equal(all(business, 'bookings').length, 1);
+
+  // Who wants another one gets it
+  await anna.open('#/bookables/party/ticket/newbooking');
+  await anna.tap('Pay');
+  await anna.tap('Works');
+  await anna.tap('Pay $20');
+  await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
+  assert.equal(all(business, 'bookings').length, 2);
+});
+
+journey('whoever taps again and again has one ticket', async ({ business, person }) => {
+  await offer(business, { ...party(), inappPayment: 'unavailable' });
   const anna = await person('member', { at: '#/bookables/party/ticket/newbooking' });
   await anna.see('places available (book now)');
   await anna.page.evaluate(() => {

@@ -365,17 +365,7 @@ for (const { title, changed, ...limit } of triedAgain) {
   journey(title, async ({ business, person }) => {
     await publish(business, 'survey', { items: [field('Mood', 'input_text')], ...limit });
     const anna = await person('member', { at: '#/forms' });
-    let losesAnswers = true;
-    await anna.page.routeWebSocket(/documents$/, (app) => {
-      let isLost = false;
-      const backend = app.connectToServer();
-      app.onMessage((message) => {
-        isLost ||= losesAnswers && String(message).includes('Good');
-        backend.send(message);
-      });
-      backend.onMessage((message) => void (isLost || app.send(message)));
-    });
-    await anna.page.reload();
+    const hearAgain = await anna.losesAnswersTo('Good');
     await anna.tap('survey');
     await anna.fill('Mood', 'Good');
     await anna.keeps('answers', 'Good');
@@ -383,7 +373,7 @@ for (const { title, changed, ...limit } of triedAgain) {
     await until(() => all(business, 'formSubmissions').length > 0);
     anna.page.on('dialog', (dialog) => void dialog.accept());
     await anna.page.reload();
-    losesAnswers = false;
+    hearAgain();
     await anna.see('Your answers from before are still here.');
     if (changed) await anna.fill('Mood', changed);
     await anna.tap('Submit');

@@ -287,6 +287,22 @@ export class Person {
     }
   }
 
+  /** From now on what holds this text arrives, and the page hears nothing more until it is loaded again. Gives what ends that. */
+  async losesAnswersTo(text: string): Promise<() => void> {
+    let isOn = true;
+    await this.page.routeWebSocket(/documents$/, (app) => {
+      let isLost = false;
+      const backend = app.connectToServer();
+      app.onMessage((message) => {
+        isLost ||= isOn && String(message).includes(text);
+        backend.send(message);
+      });
+      backend.onMessage((message) => void (isLost || app.send(message)));
+    });
+    await this.page.reload();
+    return () => void (isOn = false);
+  }
+
   /** Waits until the device keeps this, as the app has it do without a word: a text in a record of a `deviceStore`. */
   async keeps(kind: string, text: string) {
     const records = () =>

@@ -218,3 +218,33 @@ journey('a member whose card was refused reads so, has a new one pay, and remove
   await anna.see('Mastercard 4444');
   await anna.seeNoMore('could not be charged');
 });
+
+journey('who reloads in the middle of subscribing pays once, and is a member once', async ({ business, person }) => {
+  const { silver } = await sellGold(business);
+  const records = () => business.documents.query({ collection: 'subscriptions', where: [], order: [] });
+  const charged = async () =>
+    (await business.call('stripeExpressApp/charges/getAll', {}, await business.owner())).body.data.map(({ amount }: Data) => amount);
+  const anna = await person('member', { at: '#/subscriptions/subscribe/gold' });
+  await anna.losesAnswersTo('subscribableTitle');
+  await anna.tap('Add Card');
+  await anna.tap('Works');
+  await anna.tap('Save card');
+  await anna.see('visa 4242');
+
+  // The card has paid, and the page never hears of it
+  await anna.page.route('**/stripe/subscribe', async (route) => void (await route.fetch()), { times: 1 });
+  await anna.tap('Silver.');
+  await anna.tap('Subscribe');
+  while (!(await charged()).length) await anna.page.waitForTimeout(50);
+  await anna.page.reload();
+  assert.deepEqual(records(), []);
+  await anna.tap('Silver.');
+  await anna.tap('Subscribe');
+
+  // Nor does it hear that the record is stored
+  await until(() => records().length === 1);
+  await anna.page.reload();
+  await anna.see('You are already subscribed to');
+  assert.equal(await anna.page.getByRole('button', { name: 'Subscribe', exact: true }).count(), 0);
+  assert.partialDeepStrictEqual([records(), await charged()], [[{ planId: silver, status: 'active' }], [900]]);
+});

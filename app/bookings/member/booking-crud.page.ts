@@ -11,7 +11,7 @@ import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
-import { itemsOf } from '#domain/bookables';
+import { type BookableRecord, itemsOf } from '#domain/bookables';
 import { type BookingRecord, asksNumber, bookingTitle, claimsFor, gone, mostPlaces } from '#domain/bookings';
 import { placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
@@ -134,6 +134,7 @@ export class BookingCrud {
   private readonly firstVisit = this.visit();
   private readonly openedAt = computed(() => (this.visit(), new Date()));
 
+  private readonly address = computed(() => textOf([this.bid(), this.biid(), this.query.all()]));
   private readonly loaded = resource({
     params: () => {
       const items = this.biid() === 'multiple' ? (this.query.get('items') ?? '') : this.biid();
@@ -153,7 +154,7 @@ export class BookingCrud {
   /** Stays on the screen while it is read again for another visit. */
   protected readonly selection = linkedSignal<{ of: string; now: Selection | null | undefined }, Selection | null>({
     source: () => ({
-      of: textOf([this.bid(), this.biid(), this.query.all()]),
+      of: this.address(),
       now: this.loaded.hasValue() ? this.loaded.value() : undefined,
     }),
     computation: ({ of, now }, before) => (now !== undefined ? now : before?.source.of === of ? before.value : null),
@@ -176,13 +177,20 @@ export class BookingCrud {
   protected readonly activeDiscountCode = signal<DiscountCode | null>(null);
   private readonly rewardProgramActive = signal(false);
 
+  /** What was sent last from this address. Its answer may be lost, and the app closed before it comes. */
+  private sent: { from: string; ids: string[] } | null = null;
   private readonly noteTyped = keepTyped(
     computed(() => `booking ${this.bid()} ${this.biid()}`),
     () => {
       const other = this.bookingForSomeoneElse() ? [this.bookingForFirstName(), this.bookingForLastName()] : null;
-      return !this.isBooked && (this.note() || other) ? { note: this.note(), other } : null;
+      return !this.isBooked && (this.note() || other || this.sent) ? { note: this.note(), other, sent: this.sent } : null;
     },
-    ({ note, other }) => {
+    ({ note, other, sent }) => {
+      if (sent) {
+        this.sent ??= sent;
+        // "Pay" and "Send" ask again
+        this.once(async () => void (await this.hasArrived())).catch((error: unknown) => console.error(error));
+      }
       this.note.update((now) => now ?? note);
       if (!other || this.bookingForSomeoneElse()) return;
       this.bookingForSomeoneElse.set(true);
@@ -332,6 +340,7 @@ export class BookingCrud {
   private async isAsSeen(): Promise<boolean> {
     const seen = this.selection()!;
     try {
+      if (await this.hasArrived()) return false;
       const now = await this.overlays.busy(() => fresh(seen, this.choices().number, this.backend));
       const problem = difference(seen, now, this.choices(), (price) => this.money(price, now.bookable));
       this.selection.set(now);
@@ -390,6 +399,22 @@ export class BookingCrud {
     await this.feedback.presentAlert('Sorry :(', 'An error occurred', `${problem}\n\n${comesBack}`);
   }
 
+  /** Whether what was sent last is stored, though nobody has read so. Then it goes on from there, and isn't booked and paid again. */
+  private async hasArrived(): Promise<boolean> {
+    const { sent } = this;
+    if (sent?.from !== this.address()) return false;
+    const own = `users/${this.auth.uid()}/bookings`;
+    const [bookable, ...found] = await this.overlays.busy(() =>
+      Promise.all([this.stored(this.bid()), ...sent.ids.map((id) => this.database.doc<BookingRecord>(`${own}/${id}`).get())]),
+    );
+    const bookings = found.filter((one) => !!one && one.status !== 'cancelled') as BookingRecord[];
+    if (!bookable || !bookings.length) return false;
+    const text = 'Your last booking has arrived, though the connection was lost. Nothing was booked or charged again.';
+    await this.feedback.presentAlert('Already booked', null, text);
+    await this.goOn(bookable, bookings);
+    return true;
+  }
+
   private async newBookings(payment: Partial<BookingRecord>): Promise<BookingRecord[]> {
     const { id: uid, firstName, lastName, typedNames = null, email, phone, photo } = this.auth.userObject()!;
     const { name, description } = this.bookable()!;
@@ -421,7 +446,8 @@ export class BookingCrud {
   /** Stores all of them or none, and goes on from there. Gives what prevented it, if anything did. */
   private book(bookings: readonly BookingRecord[]): Promise<string | null> {
     return this.overlays.busy(async () => {
-      const { id, onBookRoute, onBookAddToGroup } = this.bookable()!;
+      this.sent = { from: this.address(), ids: bookings.map(({ id }) => id) };
+      await this.noteTyped();
       try {
         const batch = this.database.batch();
         for (const booking of bookings) setCopies(batch, 'bookings', booking);
@@ -431,23 +457,27 @@ export class BookingCrud {
         this.analytics.sendError(JSON.stringify(error));
         return (error as Error).message || 'Please contact staff or retry your booking.';
       }
-      this.isBooked = true;
-      this.noteTyped();
-      for (const booking of bookings) {
-        this.analytics.sendEvent('booking', `${booking.paymentIntentId ? 'paid' : 'send'}_${id}`, null, booking.bookableItem.price);
-        void this.rewards.earnFor('bookings', booking.id);
-      }
-      const waiting = bookings.filter(({ status }) => status === 'request').length;
-      const status = !waiting ? 'confirmed' : waiting === bookings.length ? 'request' : 'partly';
-      // what opens with a place is closed to those who wait for one
-      const next = waiting && onBookAddToGroup ? null : ownAddress(onBookRoute);
-      // nobody comes back to a form whose booking is made
-      const outside = !!next && isOutside(next);
-      await this.navigation.navigateRoot((!outside && next) || `/thanks?mode=bookable&id=${id}&status=${status}`);
-      if (outside) await openInBrowser(next);
-      this.chosen.bookable.set(null);
+      await this.goOn(this.bookable()!, bookings);
       return null;
     });
+  }
+
+  private async goOn({ id, onBookRoute, onBookAddToGroup }: BookableRecord, bookings: readonly BookingRecord[]): Promise<void> {
+    this.isBooked = true;
+    this.noteTyped();
+    for (const booking of bookings) {
+      this.analytics.sendEvent('booking', `${booking.paymentIntentId ? 'paid' : 'send'}_${id}`, null, booking.bookableItem.price);
+      void this.rewards.earnFor('bookings', booking.id);
+    }
+    const waiting = bookings.filter(({ status }) => status === 'request').length;
+    const status = !waiting ? 'confirmed' : waiting === bookings.length ? 'request' : 'partly';
+    // what opens with a place is closed to those who wait for one
+    const next = waiting && onBookAddToGroup ? null : ownAddress(onBookRoute);
+    // nobody comes back to a form whose booking is made
+    const outside = !!next && isOutside(next);
+    await this.navigation.navigateRoot((!outside && next) || `/thanks?mode=bookable&id=${id}&status=${status}`);
+    if (outside) await openInBrowser(next);
+    this.chosen.bookable.set(null);
   }
 
   protected readonly gone = gone.item;
