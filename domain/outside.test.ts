@@ -27,6 +27,7 @@ test('the app’s own address, as a browser shows it, is a page in the app', () 
   const links = {
     'https://app.example.com/#/content/course': '/content/course',
     ' https://STAFF.example.com/?from=mail#/contentdetail/a?home=b&day=1%2F2 ': '/contentdetail/a?home=b&day=1%2F2',
+    'https://app.example.com/#/contentdetail/{{ page }}': '/contentdetail/{{ page }}',
     'https://app.example.com': '/',
     'https://app.example.com/go/summer': null,
     'https://app.example.com/files/prices.pdf#/2': null,

@@ -13,7 +13,8 @@ export function inApp(link: string, homes: readonly string[]): string {
   const isHome = !!url && ['/', '/index.html'].includes(url.pathname) && homes.some((home) => urlOf(home)?.origin === url.origin);
   if (!isHome || !/^https?:$/.test(url.protocol)) return link;
   // "#" also stands before a place on a page of a website
-  return url.hash.startsWith('#/') ? url.hash.slice(1) : url.hash || url.search ? link : '/';
+  // As it was typed: a template in it has blanks
+  return url.hash.startsWith('#/') ? link.trim().replace(/^[^#]*#/, '') : url.hash || url.search ? link : '/';
 }
 
 /** What a phone dials for a number as people write it. */
