@@ -625,7 +625,7 @@ test('a course that is sold isn’t deleted unnoticed, nor is its last page', as
   await documents.write([
     ...['course', 'welcome', 'blog', 'a'.repeat(20)].map((id) => put(`${collections.path}/${id}`, newContentContainer({ id, title: id }))),
     ...[page('first', 'course'), page('second', 'course'), page('welcome1', 'welcome'), page('news', 'blog'), page('own', 'a'.repeat(20))],
-    put(`${products.items.path}/films`, { title: 'Five films', onPurchaseRoute: '/content/course' }),
+    put(`${products.items.path}/films`, { title: 'course', onPurchaseRoute: '/content/course' }),
     put(`${subscribablesPath}/gold`, { ...newSubscribable(), title: 'Gold', linkOnSubscribe: '/content/course/second' }),
     put(
       `${items.path}/start`,
@@ -647,8 +647,8 @@ test('a course that is sold isn’t deleted unnoticed, nor is its last page', as
   await documents.write([{ type: 'delete', path: `${items.path}/first` }]);
   assert.deepEqual(await told(`${items.path}/second`), [
     '"it" is used in "Gold".',
-    '"it" is all that there is in "course", which is used in "Start" and "Five films".',
+    '"it" is all that there is in "course", which is used in "Start" and the product "course".',
   ]);
   await documents.write([{ type: 'delete', path: `${items.path}/second` }]);
-  assert.deepEqual(await told(`${collections.path}/course`), ['"it" is used in "Start", "Gold", and "Five films".']);
+  assert.deepEqual(await told(`${collections.path}/course`), ['"it" is used in "Start", "Gold", and the product "course".']);
 });

@@ -1,6 +1,7 @@
 import { bookablesPath } from '#domain/bookables';
 import { type Party, peopleAmong } from '#domain/capacity';
 import { checkoutSettingsPath } from '#domain/checkout';
+import { features } from '#domain/collections';
 import { type Data, type Write, increment } from '#domain/documents';
 import { encode, textOf } from '#domain/encoding';
 import { isObjectPath } from '#domain/forms/scopes';
@@ -36,6 +37,13 @@ const settingNames: Record<string, string> = {
   [checkoutSettingsPath]: 'the checkout settings',
   [staffTilesPath]: 'the tiles of the dashboard',
 };
+
+/** A course and the product that sells it often have the same name. */
+function named(path: string, record: Data, own: unknown): string {
+  const name: unknown = record['name'] ?? record['title'] ?? record['heading'] ?? 'unnamed';
+  const feature = name === own && Object.values(features).find(({ items }) => items.path === splitPath(path).collection);
+  return feature ? `the ${feature.singular.toLowerCase()} "${name}"` : `"${name}"`;
+}
 
 const uidIn = (path: string) => path.split('/')[1]!;
 const isOfMember = (path: string) => path.startsWith('users/');
@@ -248,17 +256,14 @@ export function addMerging(business: Business) {
   /** What else staff have built that names it. */
   async function usesOf(kind: Kind, id: string, apartFrom = `${kind.path}/${id}`): Promise<Set<string>> {
     const rename = renaming(kind, id, { id: '' });
+    const own: unknown = documents.read(`${kind.path}/${id}`)?.[kind.name!];
     // each location has tiles of its own
     const uses = new Set<string>();
     await inBatches(await built(), (path) => {
       const record = [`${kind.path}/${id}`, apartFrom].includes(path) ? null : documents.read(path);
       if (!record || !encode(record).includes(id) || textOf(rename(record)) === textOf(record)) return;
       if (path.startsWith(`${newsPath}/`) && record['status'] === 'sent') return;
-      uses.add(
-        settingNames[path] ??
-          settingNames[splitPath(path).collection] ??
-          `"${record['name'] ?? record['title'] ?? record['heading'] ?? 'unnamed'}"`,
-      );
+      uses.add(settingNames[path] ?? settingNames[splitPath(path).collection] ?? named(path, record, own));
     });
     return uses;
   }
