@@ -103,6 +103,26 @@ journey('a list of classes has those that are for whoever looks at it, without g
   assert.equal(await listed('staff', 'Team training'), 'Team meeting, Team training, More, Team meeting, Our courses');
 });
 
+journey('what is for others in a long list keeps nobody waiting', async ({ business, person }) => {
+  const path = features.products.items.path;
+  const forTeam = Array.from({ length: 60 }, (_, place) => [`${path}/a${place}`, { title: 'For the team', requiredGroups: ['staff'] }]);
+  await write(business, { ...Object.fromEntries(forTeam), [`${path}/b`]: { title: 'Mat' } });
+  await publish(business, { ctaDisplayType: 'list', dynamicHeading: '{{title}}', dynamicLimit: 2, dynamicPath: path });
+  const ben = await person('guest');
+  let asked = 0;
+  await ben.page.routeWebSocket(/documents$/, (app) => {
+    const server = app.connectToServer();
+    app.onMessage((message) => {
+      if (String(message).includes(`"${path}"`)) asked++;
+      server.send(message);
+    });
+  });
+  await ben.page.reload();
+  await ben.open(at);
+  await ben.see('Mat');
+  assert.ok(asked > 0 && asked < 15, `${asked} questions`);
+});
+
 journey('what was found for one week is never shown for the next, however slow the line is', async ({ business, person }) => {
   const anna = await person('member');
   const uid = uidOf(business, 'member1@example.com');

@@ -39,10 +39,11 @@ export class DynamicCtaHelpersService {
     if (read?.kind !== 'query') return { records: await this.read(read, null, isFor), after, pages: false };
     const size = pageSize(section);
     const records: Data[] = [];
-    for (let last = after; ;) {
-      const found = await this.read(read, last);
+    // Where hundreds are for others, more are read each time
+    for (let [last, limit] = [after, size]; ; limit *= 2) {
+      const found = await this.read({ ...read, query: { ...read.query, limit } }, last);
       records.push(...found.filter(isFor));
-      if (found.length < size || records.length >= size) return { records: records.slice(0, size), after, pages: true };
+      if (found.length < limit || records.length >= size) return { records: records.slice(0, size), after, pages: true };
       last = found.at(-1)!;
     }
   }
