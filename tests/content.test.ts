@@ -307,6 +307,12 @@ journey('a lesson that is completed without a connection has its tick, also once
   const done = newCtaElement({ cta: 'Done', showCompleteOnCtaClicked: true, alertMessage: 'Well done' });
   await write(business, {
     'contentContainers/course': newContentContainer({ id: 'course', title: 'Course', displayProperty: 'index' }),
+    'content/start': newContentPage({
+      id: 'start',
+      heading: 'Start here',
+      topicId: 'course',
+      ctas: [newCtaElement({ cta: 'Next', showCompleteOnCtaClicked: true, route: '/contentdetail/one' })],
+    }),
     'content/one': newContentPage({ id: 'one', heading: 'Lesson one', topicId: 'course', ctas: [done] }),
   });
   const anna = await person('member');
@@ -318,15 +324,19 @@ journey('a lesson that is completed without a connection has its tick, also once
   });
   await anna.page.reload();
   await anna.open('#/content/course');
-  await anna.tap('Lesson one');
+  await anna.tap('Start here');
+  await anna.tap('Next');
   await anna.see('Done');
+  const stored = (page = 'one') => business.documents.read(`users/${uidOf(business, 'member1@example.com')}/contentEngagement/${page}`);
+  await until(() => stored('start')?.['complete'] === true);
   isCut = true;
   await anna.tap('Done');
   await anna.see('Well done');
   await anna.tap('OK');
   await anna.page.goBack();
-  await anna.page.getByLabel('Complete').waitFor();
-  const stored = () => business.documents.read(`users/${uidOf(business, 'member1@example.com')}/contentEngagement/one`);
+  await anna.isAt('#/content/course/start');
+  await anna.page.goBack();
+  await anna.page.getByLabel('Complete').nth(1).waitFor();
   assert.ok(!stored()?.['complete']);
 
   await anna.page.goto('about:blank');

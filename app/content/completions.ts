@@ -1,4 +1,4 @@
-import { Injectable, effect, inject, untracked } from '@angular/core';
+import { Injectable, effect, inject, signal, untracked } from '@angular/core';
 import { DocumentError } from '#domain/documents';
 import { AuthService } from '../core/auth.service';
 import { everyMinute } from '../core/clock';
@@ -15,12 +15,16 @@ interface Completion {
   date: Date;
 }
 
+const nameOf = (uid: string | null, page: string) => `${uid} ${page}`;
+
 /** The pages that members have completed, kept on this device until that is stored. What fails is tried again each minute. */
 @Injectable({ providedIn: 'root' })
 export class Completions {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
   private readonly held = storedList(deviceStore<Completion>('completed'));
+  /** Stored since, which lists that were read before can't know without a connection. */
+  private readonly stored = signal<readonly string[]>([]);
   private readonly underWay = new Set<string>();
 
   constructor() {
@@ -34,12 +38,22 @@ export class Completions {
   add(page: string, title: string | null): void {
     const uid = this.auth.uid();
     if (!uid) return;
-    const id = `${uid} ${page}`;
+    const id = nameOf(uid, page);
     this.held.update((all) => [...all.filter((one) => one.id !== id), { id, uid, page, title, date: new Date() }]);
   }
 
-  /** Whether this person has completed it, which isn't stored yet. */
-  has = (page: string): boolean => this.held().some((one) => one.page === page && one.uid === this.auth.uid());
+  /** Whether this person has completed it, which lists may not tell yet. */
+  has(page: string): boolean {
+    const id = nameOf(this.auth.uid(), page);
+    return this.stored().includes(id) || this.held().some((one) => one.id === id);
+  }
+
+  /** Lists tell of these by now, also when staff take one back. */
+  listed(pages: readonly string[]): void {
+    const ids = pages.map((page) => nameOf(this.auth.uid(), page));
+    const others = this.stored().filter((id) => !ids.includes(id));
+    if (others.length < this.stored().length) this.stored.set(others);
+  }
 
   private async store({ id, uid, page, title, date }: Completion): Promise<void> {
     if (this.underWay.has(id)) return;
@@ -51,6 +65,7 @@ export class Completions {
         const before = stored ?? { id: page, title, time: 0, ctaClicked: null, date };
         transaction.set(path, { ...before, complete: true });
       });
+      this.stored.update((all) => [...all, id]);
       this.forget(id);
     } catch (error) {
       console.warn(error);

@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, effect, inject, input } from '@angular/core';
 import type { ContentPageRecord } from '#domain/content';
 import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
@@ -43,6 +43,10 @@ export class ContentIndexPage {
     const uid = this.auth.uid();
     return uid ? this.database.collection<ContentEngagementRecord>(`users/${uid}/contentEngagement`).where('complete', '==', true) : null;
   }, []);
+
+  constructor() {
+    effect(() => this.completions.listed(this.completed().map(({ id }) => id)));
+  }
 
   private readonly isComplete = (page: string) => this.completions.has(page) || this.completed().some(({ id }) => id === page);
 
