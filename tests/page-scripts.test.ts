@@ -83,11 +83,17 @@ test('markup that can run something counts as a script, and all else doesn’t',
   const browser = await startBrowser();
   try {
     const page = await browser.newPage();
-    await page.route('https://studio.example/**', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
-    const source = stripTypeScriptTypes(await readFile(join(import.meta.dirname, '../app/core/staff-scripts.ts'), 'utf8'));
+    const scriptOf = async (path: string) => stripTypeScriptTypes(await readFile(join(import.meta.dirname, '..', path), 'utf8'));
+    const source = (await scriptOf('app/core/staff-scripts.ts')).replace('#domain/outside', '/outside.js');
+    const outside = await scriptOf('domain/outside.ts');
+    await page.route('https://studio.example/**', (route) => {
+      const isScript = route.request().url().endsWith('/outside.js');
+      return route.fulfill(isScript ? { contentType: 'text/javascript', body: outside } : { contentType: 'text/html', body: '' });
+    });
     const acts = async (markup: string) => {
       await page.goto('https://studio.example/');
       await page.addScriptTag({ type: 'module', content: `${source}; Object.assign(window, { markupShown, haveScriptsRun })` });
+      await page.waitForFunction(() => 'markupShown' in window);
       return page.evaluate((markup) => {
         const its = window as unknown as typeof import('../app/core/staff-scripts.ts');
         its.markupShown(markup);
