@@ -284,6 +284,10 @@ const comesBack = (booking: Cancelled) => wayToPay(booking.paymentMethod, bookin
 export const cancelRefund = (booking: Cancelled): number => (comesBack(booking) ? backOnCancel(booking) : 0);
 export const owedOnCancel = (booking: Cancelled): number => (comesBack(booking) ? 0 : backOnCancel(booking));
 
+/** Whether its price is still to be paid. Nobody owes anything for what was cancelled. */
+export const isUnpaid = ({ status, paid, bookableItem }: Pick<BookingRecord, 'status' | 'paid' | 'bookableItem'>): boolean =>
+  !paid && status !== 'cancelled' && (bookableItem?.price ?? 0) > 0;
+
 /** What staff still have to give back to whoever has cancelled. */
 export const owedBack = ({ refundDue, refundedAmount }: Partial<Pick<BookingRecord, 'refundDue' | 'refundedAmount'>>): number =>
   Math.max(0, sum([refundDue ?? 0, -(refundedAmount ?? 0)]));

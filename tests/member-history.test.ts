@@ -89,6 +89,7 @@ journey('staff see what a member has booked, bought and pays for, also after a r
   const subscription = { uid, status: 'active', subscribable, subscribableId: 'gold', planId: gold };
   await documents.write([
     put(`${own}/bookings/next`, { ...booking, startTime: daysAgo(-3) }),
+    put(`${own}/bookings/off`, { ...booking, startTime: daysAgo(2), status: 'cancelled' }),
     put(`${own}/bookings/free`, { ...booking, bookableItem: { name: 'Trial', price: 0 }, startTime: daysAgo(3), status: 'cancelled' }),
     put(`${own}/orders/mug`, order),
     put('orders/mug', order),
@@ -103,7 +104,8 @@ journey('staff see what a member has booked, bought and pays for, also after a r
   const row = async (index: number) => (await rows())[index]!.replace(/\s+/g, ' ');
   await sam.see('yoga (monday)');
   assert.match(await row(0), /in 3 days unpaid \$20 confirmed/);
-  assert.match(await row(1), /Yoga \(Trial\) .* 3 days ago free cancelled/);
+  assert.match(await row(1), /Yoga \(Monday\) .* 2 days ago cancelled/);
+  assert.match(await row(2), /Yoga \(Trial\) .* 3 days ago free cancelled/);
 
   await sam.open(`${page}/orders`);
   await sam.see('Mug, Tea - $12.50');

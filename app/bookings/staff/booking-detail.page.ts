@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { firstValueFrom } from 'rxjs';
-import { type BookingRecord, amountPaid, bookedTime, claimedProgram, owedBack, pointsPaid } from '#domain/bookings';
+import { type BookingRecord, amountPaid, bookedTime, claimedProgram, isUnpaid, owedBack, pointsPaid } from '#domain/bookings';
 import { dateText } from '#domain/dates';
 import { type Data, DocumentError, increment } from '#domain/documents';
 import { fromCents, toCents } from '#domain/money';
@@ -110,7 +110,7 @@ export class BookingDetail {
   });
   protected readonly canPay = computed(() => {
     const booking = this.booking()!;
-    return !booking.paid && booking.status !== 'cancelled' && priceOf(booking) > 0 && !booking.refundedAmount;
+    return isUnpaid(booking) && !booking.refundedAmount;
   });
   protected readonly showMarkPaid = computed(() => this.canPay() && this.booking()!.bookable.allowUserMarkPaid);
   protected readonly mayBeMistaken = computed(() => mayBeMistaken('bookings', this.booking()!));

@@ -1,6 +1,6 @@
 import { Component, computed, input, output } from '@angular/core';
 import { dateText } from '#domain/dates';
-import { type BookingRecord, isLeftOver } from '#domain/bookings';
+import { type BookingRecord, isLeftOver, isUnpaid } from '#domain/bookings';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { moneyWriter } from '../../core/money';
@@ -50,7 +50,7 @@ export class BookingRowComponent {
   });
   protected readonly badges = computed((): Badge[] => {
     const booking = this.booking();
-    const { status, paid, bookableItem, rewardProgramActive, refundedAmount, refundedPoints, activeDiscountCode } = booking;
+    const { status, bookableItem, rewardProgramActive, refundedAmount, refundedPoints, activeDiscountCode } = booking;
     const price = bookableItem?.price ?? 0;
     return [
       [isPast(booking, everyMinute()) && 'past', 'medium'],
@@ -60,7 +60,7 @@ export class BookingRowComponent {
       [!!refundedAmount && `refunded ${this.money(refundedAmount, booking)}`, 'warning'],
       [!!refundedPoints && `refunded ${refundedPoints}`, 'warning'],
       [status !== 'cancelled' && isLeftOver(booking) && 'membership ended', 'warning'],
-      [!paid && price > 0 && `unpaid ${this.money(price, booking)}`, 'danger'],
+      [isUnpaid(booking) && `unpaid ${this.money(price, booking)}`, 'danger'],
     ];
   });
 }

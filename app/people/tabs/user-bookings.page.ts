@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { type BookingRecord, amountPaid, isLeftOver } from '#domain/bookings';
+import { type BookingRecord, amountPaid, isLeftOver, isUnpaid } from '#domain/bookings';
 import { asTitle } from '#domain/users';
 import { copyAddress } from '../../core/live-copy';
 import { deviceTime } from '../../core/dates';
@@ -36,7 +36,7 @@ export class UserBookingsPage {
       badges: [
         timeBadge(startTime, startTime && startTime > new Date() ? 'dark' : 'medium'),
         [!price && 'free', 'medium', 'water'],
-        [!paid && price > 0 && `unpaid ${this.money(price, booking)}`, 'danger', 'close-circle'],
+        [isUnpaid(booking) && `unpaid ${this.money(price, booking)}`, 'danger', 'close-circle'],
         [paid && price > 0 && `paid ${this.money(amountPaid(booking), booking)}`, 'success', 'card'],
         [status !== 'cancelled' && isLeftOver(booking) && 'membership ended', 'warning', 'alert-circle'],
         [rewardProgramActive && 'reward', 'dark', 'star'],
