@@ -136,8 +136,8 @@ const pages: Record<string, Tile[][]> = {
     [
       ['HOME', 'home', '/pages/manager?mode=homepages'],
       ['HEADER', 'remove', '/pages/header-elements'],
-      ['LH MENU', 'menu', '/pages/manager?mode=features'],
-      ['RH MENU', 'ellipsis-vertical', '/pages/manager?mode=utilities'],
+      ['LH menu', 'menu', '/pages/manager?mode=features'],
+      ['RH menu', 'ellipsis-vertical', '/pages/manager?mode=utilities'],
       ['TABBAR', 'apps', '/pages/manager?mode=tabs'],
       ['PROFILE', 'person', '/profileSettingsManager'],
       ['STAFF', 'caret-down', '/pages/manager/staff', { developerOnly: true }],

@@ -70,7 +70,7 @@ journey('who leaves a menu with changes is asked, and may go on to try it in the
   const sam = await person('staff', { at: '#/controls/navigation', width: 1280 });
   const links = () => business.documents.read('theme/theme')!['pages'].length;
   const before = links();
-  await sam.tap('LH MENU');
+  await sam.tap('LH menu');
   await sam.tap('Add Link');
   await sam.tap('Website, phone or mail');
   await sam.page.locator('ion-alert input').fill('www.example.com');
@@ -83,7 +83,7 @@ journey('who leaves a menu with changes is asked, and may go on to try it in the
   await sam.page.getByRole('link', { name: 'Website' }).waitFor();
   assert.equal(links(), before);
 
-  await sam.tap('LH MENU');
+  await sam.tap('LH menu');
   await sam.tap('Shop');
   await answer(sam, 'Save');
   await sam.isAt('#/products');

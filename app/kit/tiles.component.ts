@@ -36,8 +36,8 @@ import type { StaffControl } from '#domain/dashboard-tiles';
   styleUrl: './tiles.component.css',
 })
 export class TilesComponent {
-  /** "POS" and "SMS" stay as they are. */
-  protected readonly acronym = /\b\w{1,3}\b/;
+  /** "POS" and "SMS" stay as they are, "IN-STORE" is a word. */
+  protected readonly acronym = /(?<![\w-])\w{1,3}(?![\w-])/;
   readonly tiles = input.required<readonly StaffControl[]>();
   /** A tile without an address of its own. */
   readonly pressed = output<StaffControl>();
