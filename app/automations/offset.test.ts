@@ -14,5 +14,5 @@ test('a step says when it runs', () => {
     [1445, ['new_user'], '1.00 days after the new_user is created.'],
   ];
   for (const [minutes, triggers, sentence] of cases) assert.equal(offsetSentence(minutes, triggers), sentence);
-  assert.deepEqual([25, 90, 0, -60].map(shortOffset), ['25mins', '1.5hrs', '0mins', '-60mins']);
+  assert.deepEqual([25, 90, 125, 0, -60].map(shortOffset), ['25mins', '1.5hrs', '2.08hrs', '0mins', '-60mins']);
 });

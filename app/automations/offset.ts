@@ -1,7 +1,7 @@
 import type { TriggerType } from '#domain/automations';
 
 /** How far a step is from its trigger, beside its line. */
-export const shortOffset = (minutes: number) => (minutes > 25 ? `${minutes / 60}hrs` : `${minutes}mins`);
+export const shortOffset = (minutes: number) => (minutes > 25 ? `${Number((minutes / 60).toFixed(2))}hrs` : `${minutes}mins`);
 
 function size(minutes: number): string {
   if (minutes <= 60) return `${minutes} mins`;
