@@ -214,7 +214,7 @@ journey('staff take money at the till, and archive what they tick', async (start
   assert.deepEqual(archived(), ['kim']);
   await sam.tap('Done');
   await sam.seeNoMore('ben bell');
-  await archive('all:danger');
+  await archive('all');
   await sam.see('None');
   assert.deepEqual(archived(), ['kim', 'tom']);
   await sam.tap('Show all');

@@ -135,7 +135,7 @@ export class OrdersManager {
       [`${last}`, ({ status }) => status === last],
       [`${last} and paid`, ({ status, paid }) => status === last && paid],
       ['paid', ({ paid }) => paid],
-      ['all:danger', () => true],
+      ['all', () => true],
     ]);
   }
 }
