@@ -345,6 +345,16 @@ export const wasUsed = ({ redeemed, bookable }: Pick<BookingRecord, 'redeemed' |
 export const isToCome = (booking: Pick<BookingRecord, 'status' | 'startTime' | 'redeemed' | 'bookable'>, now: Date): boolean =>
   booking.status !== 'cancelled' && (booking.startTime ? booking.startTime > now : !wasUsed(booking));
 
+/** Whether staff have to decide about it. Who is on a waiting list gets a place by themselves, or is marked once there is one. */
+export const isToConfirm = (
+  booking: Pick<BookingRecord, 'status' | 'startTime' | 'redeemed' | 'bookable' | 'waits' | 'placeFreeAt' | 'inVain'>,
+  now: Date,
+): boolean =>
+  booking.status === 'request' &&
+  !booking.inVain &&
+  isToCome(booking, now) &&
+  (booking.bookable?.type === 'ongoing' || booking.waits === false || !!booking.placeFreeAt);
+
 /** Whether nobody got anything for it: it was cancelled, or they have waited in vain. */
 export const cameToNothing = ({ status, inVain }: Partial<Pick<BookingRecord, 'status' | 'inVain'>>): boolean =>
   status === 'cancelled' || (status === 'request' && !!inVain);

@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict';
 import { bookablesPath, newAppointmentItem, newBookable, placeholdersPath } from '#domain/bookables';
 import { dateText, dayjs } from '#domain/dates';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
 
 const zone = 'Australia/Sydney';
 
@@ -45,6 +48,18 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   await documents.write([booking, asked].map((data) => ({ type: 'set', path: `bookings/${data.id}`, data })));
   await sam.see('Massage (Anna Bell)');
   await sam.see('To confirm: Massage (Kim Bell)');
+  const away = { ...massage, id: 'Sauna', name: 'Sauna', availableAt: 'city' };
+  const there = { ...asked, bookable: away, bookableId: 'Sauna', location: 'city' };
+  await documents.write([
+    put(`${locationsPath}/city`, { ...newLocation(), name: 'City' }),
+    put(`${bookablesPath}/Sauna`, away),
+    put('bookings/there', { ...there, id: 'there' }),
+    put('bookings/sure', { ...there, id: 'sure', status: 'confirmed', startTime: at(9), endTime: at(9, 30) }),
+    put('bookings/late', { ...there, id: 'late', inVain: true }),
+  ]);
+  await sam.see('City: 1');
+  await documents.write([{ type: 'merge', path: 'bookings/there', data: { status: 'confirmed' } }]);
+  await sam.seeNoMore('City: 1');
   await sam.tap('Settings');
   await sam.tap('Hair');
   await sam.seeNoMore('Massage (Anna Bell)');

@@ -3,9 +3,12 @@ import { checkoutSettingsPath } from '#domain/checkout';
 import { copiesOf } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { withElementIds } from '#domain/element-ids';
+import { locationsPath } from '#domain/locations';
+import { newLocation } from '#domain/new-location';
 import { newShippingMethod } from '#domain/shipping';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
+import { put } from './business.ts';
 import type { Person } from './person.ts';
 
 /** A shop with three steps, and members whose orders stand at the first one. */
@@ -251,6 +254,10 @@ journey('who looks at the orders of one step goes on seeing them when it is call
   await orders('ben');
   const sam = await start.person('staff', { at: '#/purchases/manager' });
   await sam.see('Ben Bell');
+  await documents.write([put(`${locationsPath}/city`, { ...newLocation(), name: 'City' })]);
+  await orders('kim', { location: 'city' });
+  await orders('lee', { location: 'city', status: 'packed' });
+  await sam.see('City: 1');
   await sam.tap('packed');
   await sam.seeNoMore('Ben Bell');
   await sam.tap('new');

@@ -95,6 +95,7 @@ export function statusFlow<K extends Stepped>(kind: K) {
 
       return {
         status,
+        location,
         /** Whose records these are, where there are several locations. */
         place: computed(() => locations.nameAmongSeveral(location())),
         shown: computed(() => atStatus(records())),

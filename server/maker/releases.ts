@@ -106,6 +106,11 @@ export const releases: Release[] = [
           'After a new password, a device gets no messages until its owner signs in there again. Has somebody got in with an old e-mail address? “Sign Out Everywhere” beside the new one keeps them out.',
       },
       {
+        name: 'What waits at your other locations',
+        announcementNotes:
+          'Chats, orders and bookings say how many questions, new orders and bookings to confirm wait elsewhere, as “City: 1”.',
+      },
+      {
         name: 'Your app on iPhones and in every browser',
         announcementNotes:
           'Members can allow notifications after a booking and in their profile, also where nobody was asked before. On an iPhone they put the app on their home screen first, and read how. Pictures can be added there, too.',

@@ -33,6 +33,7 @@ import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { ShowMoreComponent } from '../../kit/show-more.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
+import { WaitingElsewhereComponent } from '../../kit/waiting-elsewhere.component';
 import { DATABASE } from '../../platform/hosts';
 import { BookablesService } from '../bookables.service';
 import { BookingRowComponent } from './booking-row.component';
@@ -40,6 +41,7 @@ import { callingOff } from './calling-off';
 import { otherZone } from './device-zone';
 import { ItemCardComponent } from './item-card.component';
 import { calculateDisplay, dateThatIsOn, isPast } from './item-entries';
+import { toConfirmElsewhere } from './to-confirm-elsewhere';
 
 /** How many past bookings are read at first. */
 const part = 100;
@@ -72,6 +74,7 @@ function openAt(card: HTMLElement | undefined) {
     ListRowComponent,
     ShowMoreComponent,
     StaffPageComponent,
+    WaitingElsewhereComponent,
   ],
   template: `
     <app-staff-page
@@ -128,6 +131,9 @@ function openAt(card: HTMLElement | undefined) {
       } @else {
         <app-empty icon="calendar-outline" heading="No bookables" [loading]="loadingBookables()" [failure]="all.error()" />
       }
+      @if (!filteringBookable()) {
+        <app-waiting-elsewhere [of]="elsewhere()" />
+      }
     </app-staff-page>
   `,
   styles: `
@@ -152,6 +158,8 @@ export class BookingsManager {
   private readonly location = computed(() => (this.auth.userObject() ? this.auth.getCurrentActiveLocationLid() : null));
   protected readonly loadingBookables = computed(() => !this.auth.viewerKnown() || this.all.loading());
   protected readonly locationBookables = computed(() => this.all.at(this.location()));
+
+  protected readonly elsewhere = toConfirmElsewhere();
 
   private readonly query = pageQuery();
   /** What the address doesn't name stays as it is. */

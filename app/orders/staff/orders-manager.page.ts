@@ -5,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import { chosenOptions } from '#domain/cart';
 import type { OrderRecord } from '#domain/orders';
+import { firstStatus } from '#domain/status-steps';
 import { fullName, nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { copyAddress } from '../../core/live-copy';
@@ -17,6 +18,9 @@ import { ListRowComponent } from '../../kit/list-row.component';
 import { timeBadge } from '../../kit/relative-time';
 import { ShowMoreComponent } from '../../kit/show-more.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
+import { WaitingElsewhereComponent } from '../../kit/waiting-elsewhere.component';
+import { waitingElsewhere } from '../../kit/waiting-elsewhere';
+import { DATABASE } from '../../platform/hosts';
 import { StatusFilterComponent } from '../../statuses/status-filter.component';
 import { statusFlow } from '../../statuses/status-flow';
 
@@ -47,6 +51,7 @@ const help: Help = {
     ShowMoreComponent,
     StaffPageComponent,
     StatusFilterComponent,
+    WaitingElsewhereComponent,
   ],
   template: `
     <app-staff-page class="grid columns" heading="Orders" badge="Manager" [place]="queue.place()" backTo="/controls" [help]="help">
@@ -100,8 +105,14 @@ const help: Help = {
         </ion-list>
         <app-show-more [of]="queue" />
       } @else {
-        <app-empty [of]="queue" icon="bag-outline" line="What members buy appears here until it is archived." />
+        <app-empty
+          [of]="queue"
+          icon="bag-outline"
+          [heading]="elsewhere().length ? 'None here' : 'None'"
+          line="What members buy appears here until it is archived."
+        />
       }
+      <app-waiting-elsewhere [of]="elsewhere()" />
     </app-staff-page>
   `,
   styles: `
@@ -116,11 +127,21 @@ export class OrdersManager {
   protected readonly money = moneyWriter();
   protected readonly asTitle = asTitle;
   protected readonly nameOf = nameOf;
+  private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
   protected readonly help = help;
   protected readonly flow = statusFlow('orders');
 
   protected readonly queue = this.flow.queue<OrderRecord>('time');
+  /** Nobody has begun with those at the first step. */
+  protected readonly elsewhere = waitingElsewhere(
+    this.queue.location,
+    () => {
+      const steps = this.flow.steps();
+      return steps && this.database.collection<OrderRecord>('orders').where('status', '==', firstStatus(steps)).without('cart', 'invoice');
+    },
+    ({ location }, id) => location === id,
+  );
   protected readonly chosenOptions = chosenOptions;
   protected readonly fullName = fullName;
   protected readonly timeBadge = timeBadge;

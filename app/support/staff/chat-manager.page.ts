@@ -10,6 +10,7 @@ import type { Help } from '../../kit/editor-help.modal';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { StaffPageComponent } from '../../kit/staff-page.component';
+import { WaitingElsewhereComponent } from '../../kit/waiting-elsewhere.component';
 import { DATABASE } from '../../platform/hosts';
 import { openRequests } from './open-requests';
 
@@ -27,7 +28,7 @@ const help: Help = {
 /** Who has asked something at the location where the person works. */
 @Component({
   selector: 'app-chat-manager',
-  imports: [EmptyComponent, IonAvatar, IonBadge, IonList, ListRowComponent, StaffPageComponent],
+  imports: [EmptyComponent, IonAvatar, IonBadge, IonList, ListRowComponent, StaffPageComponent, WaitingElsewhereComponent],
   template: `
     <app-staff-page heading="Chats" badge="Manager" backTo="/controls" [help]="help">
       @if (requests().length) {
@@ -60,20 +61,13 @@ const help: Help = {
           [of]="requests"
         />
       }
-      @if (elsewhere().length) {
-        <h2 class="section">Waiting elsewhere</h2>
-        <ion-list>
-          @for (place of elsewhere(); track place) {
-            <app-list-row opens icon="pin" [heading]="place" (press)="router.navigateByUrl('/location/manager')" />
-          }
-        </ion-list>
-      }
+      <app-waiting-elsewhere [of]="elsewhere()" />
     </app-staff-page>
   `,
 })
 export class ChatManager {
   private readonly database = inject(DATABASE);
-  protected readonly router = inject(Router);
+  private readonly router = inject(Router);
   protected readonly help = help;
   protected readonly date = dateText;
   protected readonly nameOf = nameOf;

@@ -3,6 +3,7 @@ import { type SupportRequestRecord, supportRequestsPath } from '#domain/support'
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { LocationService } from '../../core/location.service';
+import { waitingElsewhere } from '../../kit/waiting-elsewhere';
 import { DATABASE } from '../../platform/hosts';
 
 const isWaiting = ({ unseenNoBadge }: SupportRequestRecord) => unseenNoBadge > 0;
@@ -16,10 +17,11 @@ export function openRequests() {
     if (location() === undefined) return null;
     return database.collection<SupportRequestRecord>(supportRequestsPath).where('activeLocation', '==', location());
   }, []);
-  const everywhere = live(() => {
-    if (location() === undefined || locations.locations().length < 2) return null;
-    return database.collection<SupportRequestRecord>(supportRequestsPath).where('unseenNoBadge', '>', 0);
-  }, []);
+  const elsewhere = waitingElsewhere(
+    location,
+    () => database.collection<SupportRequestRecord>(supportRequestsPath).where('unseenNoBadge', '>', 0),
+    ({ activeLocation }, id) => activeLocation === id,
+  );
   const sorted = computed(() =>
     stored().toSorted((a, b) => Number(isWaiting(b)) - Number(isWaiting(a)) || Number(b.lastMessageAt) - Number(a.lastMessageAt)),
   );
@@ -27,14 +29,6 @@ export function openRequests() {
     location,
     requests: Object.assign(sorted, { loading: stored.loading, error: stored.error }),
     waiting: computed(() => stored().filter(isWaiting).length),
-    /** How many wait at each of the other locations, as "City: 1". Perhaps nobody works there today. */
-    elsewhere: computed(() =>
-      locations
-        .locations()
-        .filter(({ id }) => id !== location())
-        .map(({ id, name }) => ({ name, count: everywhere().filter(({ activeLocation }) => activeLocation === id).length }))
-        .filter(({ count }) => count > 0)
-        .map(({ name, count }) => `${name}: ${count}`),
-    ),
+    elsewhere,
   };
 }

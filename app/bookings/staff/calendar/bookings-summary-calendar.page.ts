@@ -24,9 +24,11 @@ import { UiFeedbackService } from '../../../core/ui-feedback.service';
 import type { Help } from '../../../kit/editor-help.modal';
 import { EmptyComponent } from '../../../kit/empty.component';
 import { StaffPageComponent } from '../../../kit/staff-page.component';
+import { WaitingElsewhereComponent } from '../../../kit/waiting-elsewhere.component';
 import { DATABASE } from '../../../platform/hosts';
 import { Overlays } from '../../../platform/overlays/overlays.service';
 import { BookablesService, type ListedBookable } from '../../bookables.service';
+import { toConfirmElsewhere } from '../to-confirm-elsewhere';
 import type { CalendarSettings } from './calendar-settings.popover';
 import { type ShownHours, shownHours } from './columns';
 import {
@@ -52,7 +54,19 @@ const help: Help = { paragraphs: [], lessons: 'bookings' };
 /** A day or a week of this location: who comes when, and what is free. */
 @Component({
   selector: 'bookings-summary-calendar',
-  imports: [EmptyComponent, IonButton, IonFab, IonFabButton, IonIcon, IonItem, IonLabel, IonSpinner, StaffPageComponent, TimeGridComponent],
+  imports: [
+    EmptyComponent,
+    IonButton,
+    IonFab,
+    IonFabButton,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonSpinner,
+    StaffPageComponent,
+    TimeGridComponent,
+    WaitingElsewhereComponent,
+  ],
   template: `
     <app-staff-page heading="Bookings" badge="Manager" backTo="/controls" [help]="help">
       <ng-container ngProjectAs="[actions]">
@@ -75,6 +89,7 @@ const help: Help = { paragraphs: [], lessons: 'bookings' };
             <span slot="end">Recalculate</span>
           </ion-item>
         }
+        <app-waiting-elsewhere [of]="elsewhere()" />
       </ng-container>
       @if (problem(); as problem) {
         <app-empty [of]="problem" />
@@ -109,6 +124,10 @@ const help: Help = { paragraphs: [], lessons: 'bookings' };
     :host {
       --page-width: 100%;
     }
+    app-waiting-elsewhere {
+      display: block;
+      padding-inline: var(--space-16);
+    }
     ion-item span {
       color: var(--ink-primary);
       font-weight: 600;
@@ -125,6 +144,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   private readonly payments = inject(PaymentService);
   private readonly router = inject(Router);
   protected readonly help = help;
+  protected readonly elsewhere = toConfirmElsewhere();
 
   readonly view = signal<CalendarView>(keptView());
   private readonly today = computed(() => dayjs(everyMinute()).startOf('day').toDate(), { equal: (a, b) => +a === +b });
