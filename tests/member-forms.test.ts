@@ -60,6 +60,8 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   assert.partialDeepStrictEqual(sent, { status: 'received', submitted: true, formId: 'waiver' });
   assert.deepEqual(business.documents.read(`users/${sent!['uid']}/forms/${sent!['id']}`), sent);
 
+  // The page of thanks is still coming in when its text can be read
+  await anna.page.waitForTimeout(500);
   await anna.open('#/forms/waiver');
   await anna.see('You have reached the submission limit for this form of 1 times.');
 

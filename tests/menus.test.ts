@@ -56,8 +56,11 @@ journey('staff put their phone number into the menu as they write it', async ({ 
   await sam.tap('Website, phone or mail');
   for (const typed of ['Our phone', '(091) 123 456']) {
     await sam.see('As www.example.com');
+    const question = (await sam.page.locator('ion-alert').elementHandle())!;
     await sam.page.locator('ion-alert input').fill(typed);
     await sam.tap('Add');
+    // The next one looks the same
+    await question.waitForElementState('hidden');
   }
   await sam.tap('Save');
   await sam.page.locator('ion-menu a[href="tel:091123456"]').getByText('Call us').waitFor();
