@@ -60,8 +60,6 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   assert.partialDeepStrictEqual(sent, { status: 'received', submitted: true, formId: 'waiver' });
   assert.deepEqual(business.documents.read(`users/${sent!['uid']}/forms/${sent!['id']}`), sent);
 
-  // The page of thanks is still coming in when its text can be read
-  await anna.page.waitForTimeout(500);
   await anna.open('#/forms/waiver');
   await anna.see('You have reached the submission limit for this form of 1 times.');
 
@@ -89,6 +87,8 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
 
   await publish(business, 'health', { items, restrictSubmissionNo: 1, showSubmissionEdit: false });
   await anna.open(`#/forms/health?submissionId=${sent!['id']}`);
+  // The form from before is still there, and begins anew
+  await anna.page.waitForTimeout(1000);
   await anna.fill('Which one', 'None at all');
   await anna.tap('Submit');
   await anna.see('This has been sent already, and can’t be changed. Please contact staff.');
