@@ -141,7 +141,7 @@ test('a time of a calendar and the last product go to whose money comes first', 
 test('who has never paid here has five unpaid bookings and orders at most', async () => {
   await using business = await studio();
   const { booking, clock, documents, store } = business;
-  const dates = [1, 2, 3].map((day) => {
+  const dates = [1, 2, 3, 4, 5, 6].map((day) => {
     const startTime = new Date(later.getTime() + day * 24 * hour);
     return { id: `day-${day}`, name: 'yoga', price: 20, startTime, endTime: new Date(startTime.getTime() + hour) };
   });
@@ -167,11 +167,15 @@ test('who has never paid here has five unpaid bookings and orders at most', asyn
   const at = (half: number) => new Date(later.getTime() + (half * hour) / 2);
   const talks = (person: Person, half: number, more: Data = {}) =>
     booking(person, { bookableId: 'advice', bookableItemId: 'talk', startTime: at(half), ...more });
-  const tooMany = /You have 5 bookings and orders that aren't paid yet/;
+  const tooMany = /you can have 5 unpaid bookings and orders/;
 
-  const together = business.connect(anna).business.batch();
-  for (const { id, startTime } of dates) setCopies(together, 'bookings', booking(anna, { bookableItemId: id, startTime }) as Owned);
-  await together.commit();
+  const together = (...wanted: typeof dates) => {
+    const batch = business.connect(anna).business.batch();
+    for (const { id, startTime } of wanted) setCopies(batch, 'bookings', booking(anna, { bookableItemId: id, startTime }) as Owned);
+    return batch.commit();
+  };
+  await assert.rejects(together(...dates), tooMany, 'all dates of a class at once');
+  await together(dates[0]!);
   await documents.write([put('bookings/by-staff', talks(anna, 40, { mode: 'pos' }))]);
   for (const half of [0, 1, 2]) await store(anna, talks(anna, half));
   await store(anna, talks(anna, 3, { paid: true, paymentMethod: 'cash' }));
@@ -210,7 +214,7 @@ test('orders that staff have handed out are settled, also where nobody notes the
     },
     ...[1, 2, 3, 4, 5].map((n) => put(`orders/${n}`, { ...order, status: 'received' })),
   ]);
-  await assert.rejects(business.store(anna, business.booking(anna, advice)), /aren't paid yet/);
+  await assert.rejects(business.store(anna, business.booking(anna, advice)), /5 unpaid bookings/);
   await documents.write([{ type: 'merge', path: 'orders/1', data: { status: 'handed out' } }]);
   await business.store(anna, business.booking(anna, advice));
 });

@@ -12,7 +12,7 @@ import { hasPaid, isPaidFor } from '../payments/has-paid.ts';
 import type { Sold } from './guard-copies.ts';
 
 const most = 5;
-const payFirst = `You have ${most} bookings and orders that aren't paid yet. Please pay for this one now, or ask staff.`;
+const payFirst = `Before your first payment here, you can have ${most} unpaid bookings and orders. Please pay now, or ask staff.`;
 
 const isOwed: Record<Sold, (record: Data, now: Date, documents: Documents) => boolean> = {
   // what staff have handed out is paid at the counter, whether they note that or not
@@ -29,16 +29,12 @@ const isOwed: Record<Sold, (record: Data, now: Date, documents: Documents) => bo
   },
 };
 
-/** Dates of a class that were booked together are one, and have the same time. */
-const purchaseOf = ({ id, bookable, bookableId, sentAt }: BookingRecord) =>
-  bookable?.type === 'recurring' ? `${bookableId} ${sentAt?.getTime()}` : id;
-
 /** Free accounts could take all places and products without ever paying. */
 export function limitUnpaid(documents: Documents) {
   const owedBy = (uid: string, now: Date) => {
     const owed = (kind: Sold) =>
-      documents.query({ collection: kind, where: [same('uid', uid)], order: [] }).filter((one) => isOwed[kind](one, now, documents));
-    return owed('orders').length + new Set((owed('bookings') as BookingRecord[]).map(purchaseOf)).size;
+      documents.query({ collection: kind, where: [same('uid', uid)], order: [] }).filter((one) => isOwed[kind](one, now, documents)).length;
+    return owed('orders') + owed('bookings');
   };
   for (const kind of ['orders', 'bookings'] as const) {
     documents.guardLast(`${kind}/{id}`, ({ before, after, trusted, time }) => {
