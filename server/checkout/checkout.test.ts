@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { newDiscountCode } from '#domain/discounts';
-import { testBusiness } from '../../tests/business.ts';
+import { type Person, testBusiness } from '../../tests/business.ts';
 
 const claim = 'stripeExpressApp/discounts/claim';
 
@@ -49,4 +49,17 @@ test('codes are not found by trying', async () => {
   assert.equal(await ask('HELLO'), 429);
   business.clock.move({ minutes: 16 });
   assert.equal(await ask('HELLO'), 200);
+});
+
+test('wrong codes of others on the same Wi-Fi stop nobody', async () => {
+  await using business = await testBusiness();
+  await business.documents.write([
+    { type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [newDiscountCode({ code: 'HELLO' })] } },
+  ]);
+  const ask = async (code: string, person: Person) => (await business.call(claim, { code, kind: 'order' }, person)).status;
+  for (let one = 0; one < 10; one++) {
+    const guest = await business.member();
+    for (let i = 0; i < 10; i++) await ask(`HELLO${i}`, guest);
+  }
+  assert.equal(await ask('HELLO', await business.member()), 200);
 });
