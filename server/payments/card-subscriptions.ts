@@ -1,11 +1,12 @@
 import type { Owned } from '#domain/copies';
 import type { Data } from '#domain/documents';
 import { type StripeSubscription, isTestPayment } from '#domain/payments';
-import type { SubscriptionRecord } from '#domain/subscriptions';
+import { type SubscribableRecord, type SubscriptionRecord, sells, subscribablesPath } from '#domain/subscriptions';
 import { nameOf } from '#domain/user-records';
 import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
+import { successorOf } from '../merging/successor.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { type CardMembership, endIfKnown, hasEnded, unlessGone } from './provider.ts';
 import { saleEntry } from './sale-history.ts';
@@ -21,12 +22,15 @@ interface CardSubscription extends Data {
   madeAt: Date;
   /** False until the first payment has come in. Older ones were only kept from then on. */
   isPaid?: boolean;
+  /** With which its member has begun it; null for what staff sell, who can store it beside another one. */
+  key?: string | null;
   /** It was refunded, because no record ever named it. */
   givenBack: boolean;
 }
 
 const collection = 'cardSubscriptions';
 const hour = 60 * 60 * 1000;
+const unused = 'unused subscription';
 const givenBack = 'subscription given back';
 const ending = 'subscription without a record';
 
@@ -79,6 +83,9 @@ export const endLater = ({ clock, jobs }: Pick<Business, 'clock' | 'jobs'>, id: 
 /** Checks that each subscription gets a record. After an hour without one it is ended and refunded. */
 export function watchSubscriptions(business: Business, { provider }: Pick<Cards, 'provider'>) {
   const { clock, documents, jobs, matters } = business;
+  const paidBy = (uid: string) =>
+    documents.query({ collection, where: [{ field: 'uid', op: '==', value: uid }], order: [] }) as (CardSubscription & { id: string })[];
+
   const findUnused = async ({ uid, customer, key }: Data) => {
     const id = await provider(customer).findSubscription(customer, key);
     if (!id || recordsOf(documents, id).length) return;
@@ -86,7 +93,22 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
       void jobs.schedule({ kind: givenBack, key: id, at: clock.now(), data: { id, uid } });
     });
   };
-  jobs.handle('unused subscription', findUnused, atOnce);
+  jobs.handle(unused, findUnused, atOnce);
+
+  // whoever reloads in the midst of subscribing may choose another plan, and pay for that, too
+  documents.react('what was paid for before another plan', 'subscriptions/{id}', async ({ before, after }) => {
+    const { uid, subscriptionId, subscribableId } = after ?? {};
+    if (before || !uid || !subscriptionId) return;
+    const subscribable = find(
+      documents,
+      subscribablesPath,
+      successorOf(documents, subscribablesPath, subscribableId),
+    ) as SubscribableRecord | null;
+    for (const { id, planId, customerId: customer, key } of paidBy(uid)) {
+      if (id === subscriptionId || !key || !jobs.waits(unused, key) || !subscribable || !sells(subscribable, planId)) continue;
+      await jobs.schedule({ kind: unused, key, at: clock.now(), data: { uid, customer, key } });
+    }
+  });
 
   // Ended first, or it could be paid for once more in between
   const giveBack = async ({ id, uid }: Data) => {
@@ -136,21 +158,20 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
   return {
     /** A subscription that has no record yet: the app may have lost the answer, or the card's bank still waits for one. */
     waiting(uid: string, planId: string): StripeSubscription | null {
-      const own = documents.query({ collection, where: [{ field: 'uid', op: '==', value: uid }], order: [] }) as CardSubscription[];
       const since = new Date(clock.now().getTime() - hour);
-      const found = own.find(
-        (one) => one.planId === planId && one.madeAt > since && !one.givenBack && !recordsOf(documents, one['id']).length,
+      const found = paidBy(uid).find(
+        (one) => one.planId === planId && one.madeAt > since && !one.givenBack && !recordsOf(documents, one.id).length,
       );
-      return found ? { id: found['id'], status: found.isPaid === false ? 'incomplete' : 'active', customer: found.customerId } : null;
+      return found ? { id: found.id, status: found.isPaid === false ? 'incomplete' : 'active', customer: found.customerId } : null;
     },
 
     /** `key` is the idempotency key, by which a subscription is found again if its id never arrived. */
     begun: (uid: string, customer: string, key: string) =>
-      jobs.schedule({ kind: 'unused subscription', key, at: new Date(clock.now().getTime() + hour), data: { uid, customer, key } }),
+      jobs.schedule({ kind: unused, key, at: new Date(clock.now().getTime() + hour), data: { uid, customer, key } }),
 
-    async made(uid: string, planId: string, { id, customer: customerId, status }: StripeSubscription) {
-      const madeAt = cardSubscription(documents, id)?.madeAt ?? clock.now();
-      const data: CardSubscription = { uid, customerId, planId, madeAt, isPaid: status !== 'incomplete', givenBack: false };
+    async made(uid: string, planId: string, { id, customer: customerId, status }: StripeSubscription, begunWith: string | null) {
+      const { madeAt = clock.now(), key = begunWith } = cardSubscription(documents, id) ?? {};
+      const data: CardSubscription = { uid, customerId, planId, madeAt, key, isPaid: status !== 'incomplete', givenBack: false };
       await documents.write([{ type: 'set', path: `${collection}/${id}`, data }]);
     },
   };

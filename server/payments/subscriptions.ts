@@ -115,14 +115,13 @@ export function planFunctions(
   }
 
   /** One that waits for its first payment is taken up again, with whatever card. Who can't answer the card's bank begins anew. */
-  async function subscribe(uid: string, planId: string, { paymentMethodId, recordId, ownerAnswers }: Data): Promise<StripeSubscription> {
+  async function subscribe(uid: string, planId: string, key: string, body: Data): Promise<StripeSubscription> {
+    const { paymentMethodId, recordId, ownerAnswers } = body;
     const waiting = subscriptions.waiting(uid, planId);
     if (waiting?.status === 'active') return waiting;
     const customer = await ensureCustomer(uid);
     const lost = await lostOne(uid, customer, planId);
     if (lost) return lost;
-    // with the plan, or a record could name another one than it is paid for
-    const key = recordId ? `${recordId} ${planId}` : newId();
     await subscriptions.begun(uid, customer, key);
     const before = waiting?.id ?? (recordId ? await provider().findSubscription(customer, key) : null);
     const begun = before && (await provider(before).subscription(before));
@@ -206,10 +205,12 @@ export function planFunctions(
         const refusal = id === caller!.uid ? 'You are already subscribed to this.' : 'This customer has this membership already.';
         if (!isSold || !anyway) checkNotSubscribed(id, planId, subscribableId, refusal);
         return subscribing(`${id} ${planId}`, async () => {
-          const made = await subscribe(id, String(planId), body);
+          // with the plan, or a record could name another one than it is paid for
+          const key = body['recordId'] ? `${body['recordId']} ${planId}` : newId();
+          const made = await subscribe(id, String(planId), key, body);
           if (cardSubscription(documents, made.id)?.givenBack)
             throw new CallError(409, 'Your last payment for this is on its way back to the card. Please try again in a minute.');
-          await subscriptions.made(id, planId, made);
+          await subscriptions.made(id, planId, made, isSold ? null : key);
           return made.status === 'incomplete' ? { ...made, openPayment: await provider(made.id).openPayment(made.id) } : made;
         });
       },

@@ -378,6 +378,28 @@ test('who subscribes to two plans in two tabs at once pays for one', async () =>
   ]);
 });
 
+test('who chooses another plan after a reload in the midst of subscribing has the first payment back at once', async () => {
+  const { business, gold, silver, sam, member, pay, recordFor, store, atProvider, charges } = await studio();
+  await using _ = business;
+  const [anna, ben] = [await member(), await member()];
+  const first = (await pay(anna, gold, 'before')).body.id;
+  const second = (await pay(anna, silver, 'after')).body.id;
+  await store(anna, recordFor(anna, second, { planId: silver }));
+  await runDueJobs(business);
+  assert.deepEqual([await atProvider({ subscriptionId: first }), await atProvider({ subscriptionId: second })], ['canceled', 'active']);
+  assert.deepEqual((await charges(anna)).map(({ amount, refunded }) => [amount, refunded]).sort(), [
+    [1950, true],
+    [900, false],
+  ]);
+
+  const [card] = (await business.call('stripe/methods/list', { uid: ben.uid }, ben)).body.data;
+  const sale = { uid: ben.uid, paymentMethodId: card.id, planId: gold, recordId: 'till' };
+  const sold = (await business.call('stripe/subscribe', sale, await business.signIn(sam))).body.id;
+  await store(ben, recordFor(ben, (await pay(ben, silver, 'own')).body.id, { planId: silver }));
+  await runDueJobs(business);
+  assert.equal(await atProvider({ subscriptionId: sold }), 'active', 'staff may still sell it all the same');
+});
+
 test('a segment stays while another subscription gives it', async () => {
   const { business, documents, member, subscribe, groups, copies } = await studio();
   await using _ = business;

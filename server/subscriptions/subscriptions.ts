@@ -76,10 +76,10 @@ function begin(documents: Documents, change: Guarded, record: SubscriptionRecord
   }
 
   if (!person || paid?.uid !== uid || paid.planId !== planId) refuse('Nobody pays for this subscription yet. Please subscribe again.');
-  if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
   if (paid.isPaid === false) refuse('The first payment has not come in yet. Please subscribe again.');
   if (recordsOf(documents, subscriptionId).length > 1) refuse('This subscription has been stored already.');
   if (isHeld()) refuse('You are already subscribed to this. What you paid now is given back within the hour.');
+  if (paid.givenBack) refuse('This payment has been given back, since nothing came of it for an hour. Please subscribe again.');
   const subscribable = find(documents, subscribablesPath, subscribableId) as SubscribableRecord | null;
   if (!subscribable || !sells(subscribable, planId)) refuse('This is no longer offered. Please contact staff.');
   if (subscribable.subscriptionRequresDelivery && !isMap(record.shippingAddress)) {
