@@ -258,6 +258,7 @@ const payment = like<SubscriptionPaymentRecord>(
     status: text,
     location: text,
     taxRate: number,
+    refundedAmount: number,
     invoice: like<Invoice>({ data: {} as Invoice['data'] }, { data: like<Invoice['data']>({ object: {} as never }, { object: charged }) }),
   },
 );

@@ -287,6 +287,8 @@ export interface SubscriptionPaymentRecord {
   /** Percent, as it was then. Missing in older ones: see `taxRateOf`. */
   taxRate?: number | null;
   taxIncluded?: number;
+  /** What staff have given back at the card provider. */
+  refundedAmount?: number;
   subscription: Partial<SubscriptionRecord>;
   subscribable: Partial<SubscribableRecord> | null;
   archived?: boolean;

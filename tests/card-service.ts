@@ -269,6 +269,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
     return {
       ...record,
       ...(charge && { latest_charge: one('charges', charge) }),
+      ...(wanted.includes('charge') && { charge: one('charges', record['charge']) }),
       ...(wanted.includes('customer') && { customer: one('customers', record['customer']) }),
       ...(wanted.includes('latest_invoice') && { latest_invoice: one('invoices', record['latest_invoice']) }),
       ...(wanted.includes('latest_invoice.confirmation_secret') && {
@@ -295,6 +296,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
   function list(kind: string, query: URLSearchParams) {
     const [from, until] = ['gte', 'lt'].map((end) => Number(query.get(`created[${end}]`) ?? NaN));
     const fields = ['customer', 'subscription', 'invoice', 'payment_intent', 'charge', 'type', 'status'].filter((name) => query.has(name));
+    const paidWith = query.get('payment[payment_intent]');
     const types = [...query].flatMap(([name, value]) => (name.startsWith('types') ? [value] : []));
     const found = all(kind)
       .filter(
@@ -304,6 +306,7 @@ export function cardService({ secretKey = 'sk_test_good', now = () => new Date()
           (kind !== 'events' || (created > seconds() - 30 * day && created <= seconds() - lag)),
       )
       .filter((record) => fields.every((name) => query.get(name) === 'all' || record[name] === query.get(name)))
+      .filter(({ payment }) => !paidWith || payment.payment_intent === paidWith)
       .filter((record) => !types.length || types.includes(record['type']))
       .filter((record) => kind !== 'subscriptions' || query.has('status') || record['status'] !== 'canceled')
       .reverse();

@@ -1,5 +1,6 @@
 import type { BookingRecord } from '#domain/bookings';
 import type { Data } from '#domain/documents';
+import { toCents } from '#domain/money';
 import type { OrderRecord } from '#domain/orders';
 import { paymentIn } from '#domain/refunds';
 import type { Documents } from '../business.ts';
@@ -22,7 +23,10 @@ const formerBooking = {
   where: [isPaid],
   brought: (record: Data) => booking.brought(record) || (record['status'] !== 'cancelled' && paymentIn('bookings', record).left > 0),
 };
-const renewal = { where: [], brought: ({ invoice }: Data) => invoice?.data?.object?.amount_paid > 0 };
+const renewal = {
+  where: [],
+  brought: ({ invoice, refundedAmount }: Data) => invoice?.data?.object?.amount_paid > toCents(refundedAmount ?? 0),
+};
 const payments = {
   subscriptionPayments: renewal,
   orders: order,

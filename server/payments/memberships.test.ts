@@ -7,6 +7,7 @@ import { put } from '../../tests/business.ts';
 import { cardService } from '../../tests/card-service.ts';
 import { type Open, cardStudio } from '../../tests/card-studio.ts';
 import { allDone } from '../../tests/wait-for-jobs.ts';
+import { hasPaid } from './has-paid.ts';
 
 const stateOf = ({ documents }: Open, { uid, id }: { uid: string; id: string }) =>
   [`subscriptions/${id}`, `users/${uid}/subscriptions/${id}`].map((path) => documents.read(path)?.['status'] as string);
@@ -183,6 +184,36 @@ test('without webhooks, payments are recorded each day, and who isn’t paid for
     payments.filter((one) => one['uid'] === uid).map(({ status }) => (status === 'failed' ? 'failed' : 'paid')).sort(); // prettier-ignore
   assert.deepEqual([of(anna), of(ben)], [['paid', 'paid'], ['failed', 'failed', 'failed', 'failed', 'paid']]); // prettier-ignore
   assert.deepEqual([stateOf(business, anna), stateOf(business, ben)], [['active', 'active'], ['cancelled', 'cancelled']]); // prettier-ignore
+});
+
+test('what staff give back at the card service stands in the payment of the membership, also once that is archived', async (context) => {
+  const { clock, service, ask, keys, open, sell, join } = await cardStudio(context);
+  await using business = await open();
+  const { documents } = business;
+  await sell(business);
+  await keys(business);
+  const [anna, ben] = [await join(business, 'anna'), await join(business, 'ben')];
+  clock.move({ days: 1 });
+  await allDone(business);
+  const payment = ({ uid }: { uid: string }, collection = 'subscriptionPayments') =>
+    documents.query({ collection, where: [{ field: 'uid', op: '==', value: uid }], order: [] })[0]!;
+  const chargeOf = ({ customer }: { customer: string }) => service.all('charges').find((one) => one['customer'] === customer)!.id;
+  const bens = payment(ben);
+  await documents.write([
+    { type: 'delete', path: `subscriptionPayments/${bens['id']}` },
+    put(`subscriptionPaymentsArchive/${bens['id']}`, bens),
+  ]);
+  await ask('refunds', { charge: chargeOf(anna), amount: '500' });
+  await ask('refunds', { charge: chargeOf(ben) });
+  clock.move({ days: 1 });
+  await allDone(business);
+  const backOf = () => [payment(anna)['refundedAmount'], payment(ben, 'subscriptionPaymentsArchive')['refundedAmount']];
+  assert.deepEqual(backOf(), [5, 19.5]);
+  assert.deepEqual([hasPaid(documents, anna.uid), hasPaid(documents, ben.uid)], [true, false]);
+  service.sendBack(service.all('refunds')[0]!.id);
+  clock.move({ days: 1 });
+  await allDone(business);
+  assert.deepEqual(backOf(), [0, 19.5]);
 });
 
 test('the backend enables webhooks at each new address, once, and leaves others alone', async (context) => {

@@ -28,6 +28,7 @@ import type { CardProvider } from './provider.ts';
 import { cardRefunds } from './card-refunds.ts';
 import { findFailedRefunds } from './failed-refunds.ts';
 import { findLostRefunds } from './lost-refunds.ts';
+import { followRefundedInvoices } from './refunded-invoices.ts';
 import { refundFunctions } from './refunds.ts';
 import { removeCardFunction } from './remove-card.ts';
 import { testWebhooks, withoutTestWebhooks } from './test-webhooks.ts';
@@ -131,6 +132,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const payments = watchPayments(business, cards, refunds);
   await findLostRefunds(business, cards, refunds);
   await findFailedRefunds(business, cards, refunds);
+  await followRefundedInvoices(business, cards);
   followNewKeys(business, cards, testMode);
   followPeople(business, cards);
   await enableWebhooks(business, cards);

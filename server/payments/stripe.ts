@@ -134,6 +134,17 @@ export function stripeProvider(
       });
     },
 
+    async refundedInvoices(since) {
+      const refunds = await all(stripe.refunds.list({ created: { gte: secondsOf(since) }, expand: ['data.charge'], limit: 100 }));
+      const charges = new Map(refunds.flatMap(({ charge }) => (charge && typeof charge === 'object' ? [[charge.id, charge]] : [])));
+      const found: { invoice: string; amount: number }[] = [];
+      for (const charge of charges.values()) {
+        const invoice = await invoiceOf(charge);
+        if (invoice) found.push({ invoice, amount: charge.amount_refunded });
+      }
+      return found;
+    },
+
     charged: chargeOf,
 
     async paidWith({ payment, charge }) {

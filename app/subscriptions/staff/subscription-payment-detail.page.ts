@@ -41,6 +41,7 @@ const list = '/subscriptions/subscription-payment-manager';
             ['Date:', date(its.date)],
             ['Status:', asTitle(its.status)],
             ['Paid:', money(its.invoice.data.object.amount_paid / 100, its.invoice.data.object)],
+            ['Refunded:', !!its.refundedAmount && money(its.refundedAmount, its.invoice.data.object)],
             ['Due:', money(its.invoice.data.object.amount_due / 100, its.invoice.data.object)],
           ]"
         />
