@@ -8,7 +8,7 @@ import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { successorOf } from '../merging/successor.ts';
 import { type Cards, atOnce } from './cards.ts';
-import { type CardMembership, endIfKnown, hasEnded, unlessGone } from './provider.ts';
+import { type CardMembership, endIfKnown, hasEnded, isRefusal, unlessGone } from './provider.ts';
 import { saleEntry } from './sale-history.ts';
 
 /**
@@ -110,10 +110,24 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
     }
   });
 
+  const kept = matters.kind('unrefunded membership', (_answer, id) => kept.settle(id));
+
   // Ended first, or it could be paid for once more in between
   const giveBack = async ({ id, uid }: Data) => {
-    if (!(await endIfKnown(provider(id), id))) await endLater(business, id, find(documents, 'users', uid));
-    await provider(id).refundSubscription(id).catch(unlessGone);
+    const person = find(documents, 'users', uid);
+    if (!(await endIfKnown(provider(id), id))) await endLater(business, id, person);
+    try {
+      await provider(id).refundSubscription(id).catch(unlessGone);
+    } catch (error) {
+      if (!isRefusal(error)) throw error;
+      return kept.raise({
+        about: id,
+        heading: `${nameOf(person)}’s payment for a membership has not gone back`,
+        line: `They never got the membership. The card service says: ${error.raw.message} Please give it back otherwise.`,
+        route: person && `/controls/users/${uid}`,
+        answers: [{ id: 'done', label: 'Done' }],
+      });
+    }
     const payments = documents
       .query({ collection: 'subscriptionPayments', where: [{ field: 'uid', op: '==', value: uid }], order: [] })
       .filter(({ subscription }) => subscription?.subscriptionId === id);

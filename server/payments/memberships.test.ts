@@ -267,3 +267,24 @@ test('a membership that the app never stored ends and is refunded within minutes
   assert.deepEqual(service.all('subscriptions').map(({ status }) => status), ['canceled']); // prettier-ignore
   assert.deepEqual(service.all('charges').map(({ amount_refunded }) => amount_refunded), [1950]); // prettier-ignore
 });
+
+test('staff read once that a membership which was never stored can’t be refunded, and nobody asks for ever', async (context) => {
+  const { clock, service, plans, keys, open, sell } = await cardStudio(context);
+  await using business = await open();
+  await keys(business);
+  await sell(business);
+  const anna = await business.member();
+  await business.call('stripe/intents/create', { uid: anna.uid, amount: 0 }, anna);
+  const card = service.addCard(business.documents.read(`users/${anna.uid}`)!['stripeCustomerId']);
+  const wanted = { uid: anna.uid, paymentMethodId: card, planId: plans['Gold'], subscribableId: 'gold', recordId: 'lost' };
+  assert.equal((await business.call('stripe/subscribe', wanted, anna)).status, 200);
+  Object.assign(service.all('charges')[0]!, { disputed: true });
+  for (let days = 0; days < 3; days++) {
+    clock.move({ days: 1 });
+    await allDone(business);
+  }
+  assert.equal(service.asked.filter(({ method, path }) => method === 'POST' && path === 'refunds').length, 1);
+  assert.match(headings(business).join(), /^member\d+@example.com’s payment for a membership has not gone back$/);
+  await answer(business, /has not gone back/, 'done');
+  assert.deepEqual(headings(business), []);
+});
