@@ -5,27 +5,24 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
-import { type BookingRecord, owedBack } from '#domain/bookings';
-import { paymentIn } from '#domain/refunds';
+import type { BookingRecord } from '#domain/bookings';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import type { ListedBookable } from '../bookables.service';
 import { checkingIn } from './checking-in';
-import { type ItemEntry, byName, getLatestItem, isPast, placesText, returnBookingArrayByStatus } from './item-entries';
+import { type ItemEntry, byName, getLatestItem, isPast, isToRefund, placesText, returnBookingArrayByStatus } from './item-entries';
 
 /** What staff have to know of somebody at the door. */
 function badgesOf(booking: BookingRecord): Badge[] {
   const { status, paid, bookableItem } = booking;
   const refunded = (booking.refundedAmount ?? 0) > 0;
   const isComing = status === 'confirmed' && !refunded && (bookableItem.price ?? 0) > 0;
-  const isOff = booking.calledOff || booking.inVain;
   return [
     [status === 'request' && booking.placeFreeAt && 'place free', 'success'],
     [refunded && 'refunded', 'warning'],
-    // Nobody but staff can give back what was paid at the studio
-    [(isOff ? paymentIn('bookings', booking).left : owedBack(booking)) > 0 && 'to refund', 'danger'],
+    [isToRefund(booking) && 'to refund', 'danger'],
     [isComing && (paid ? 'paid' : 'unpaid'), paid ? 'medium' : 'danger'],
   ];
 }

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type BookableItem, type BookableRecord, newBookable, withItems } from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
-import { calculateDisplay, dateThatIsOn, placesText, returnBookingArrayByStatus } from './item-entries.ts';
+import { calculateDisplay, dateThatIsOn, isToRefund, placesText, returnBookingArrayByStatus } from './item-entries.ts';
 
 const at = (hour: number, second = 0) => new Date(Date.UTC(2030, 0, 9, hour, 0, second));
 const item = (id: string, hour: number, capacity?: number): BookableItem => ({ id, name: id, price: 20, startTime: at(hour), capacity });
@@ -72,4 +72,19 @@ test('the waiting list goes by when it was sent', () => {
     waiting.map(({ id }) => id),
     ['first', 'then', 'late'],
   );
+});
+
+test('what was paid in cash is to be refunded until staff have done so, or say that there is nothing to give back', () => {
+  const cash: Partial<BookingRecord> = { paid: true, paymentMethod: 'cash', paymentAmount: 20, status: 'cancelled' };
+  const cases: [Partial<BookingRecord>, boolean][] = [
+    [{ refundDue: 20 }, true],
+    [{ refundDue: 20, calledOff: true }, true],
+    [{ refundDue: 20, refundedAmount: 20, calledOff: true }, false],
+    [{ refundDue: 0, calledOff: true }, false],
+    [{ refundDue: 0, inVain: true }, false],
+    // called off before version 6.2
+    [{ calledOff: true }, true],
+  ];
+  for (const [more, isDue] of cases)
+    assert.equal(isToRefund(booking('a', item('noon', 12), { ...cash, ...more })), isDue, JSON.stringify(more));
 });

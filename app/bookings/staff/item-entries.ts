@@ -1,6 +1,7 @@
 import { type BookableItem, type BookableRecord, itemsOf } from '#domain/bookables';
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, owedBack } from '#domain/bookings';
 import { placesTaken } from '#domain/capacity';
+import { paymentIn } from '#domain/refunds';
 import { nameOf } from '#domain/user-records';
 
 type Bookings = readonly BookingRecord[];
@@ -51,6 +52,13 @@ export function calculateDisplay(bookable: BookableRecord, bookings: Bookings, s
 /** Who sent it first stands first. */
 export const returnBookingArrayByStatus = (status: BookingRecord['status'], bookings: Bookings): BookingRecord[] =>
   bookings.filter((booking) => booking.status === status).toSorted((a, b) => seconds(a.sentAt) - seconds(b.sentAt));
+
+/** Whether staff still have to give back what was paid at the studio. */
+export function isToRefund(booking: BookingRecord): boolean {
+  // up to version 6.1, what was called off didn't say it
+  const isUnsaid = booking.refundDue === undefined && (booking.calledOff || booking.inVain);
+  return (isUnsaid ? paymentIn('bookings', booking).left : owedBack(booking)) > 0;
+}
 
 /** As staff look for somebody who stands before them. */
 export const byName = (bookings: Bookings): BookingRecord[] =>
