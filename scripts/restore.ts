@@ -131,6 +131,8 @@ async function copy(folder: string, note: RestoreNote) {
   goOn();
   const { damage, named } = examine(records, (db) => {
     if (isTrial) leaveOutKeys(db);
+    // Who was subscribing when the backup was made may be a member since: staff are asked, where this would refund all that they have paid
+    db.exec("DELETE FROM jobs WHERE kind = 'unused subscription'");
     writeNote(folder, { ...placed, told: endAgain(db, folder, dirname(source) === resolve(folder)) });
   });
   if (damage) throw new Error(`The backup in "${source}" is damaged (${damage}). Nothing has changed. Take another one.`);

@@ -30,6 +30,7 @@ interface CardSubscription extends Data {
 
 const collection = 'cardSubscriptions';
 const hour = 60 * 60 * 1000;
+/** A restore leaves these out. */
 const unused = 'unused subscription';
 const givenBack = 'subscription given back';
 const ending = 'subscription without a record';

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
 import { cpSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { type Matter, mattersPath } from '#domain/matters';
 import { newSubscription, type SubscribableRecord, subscribablesPath } from '#domain/subscriptions';
@@ -59,8 +61,8 @@ async function studio(context: TestContext) {
     async restore(): Promise<Open> {
       const dataDir = running.settings.dataDir!;
       await running[Symbol.asyncDispose]();
-      rmSync(dataDir, { recursive: true });
-      cpSync(`${dataDir}-backup`, dataDir, { recursive: true });
+      const script = join(import.meta.dirname, '../../scripts/restore.ts');
+      execFileSync(process.execPath, [script, `${dataDir}-backup`], { env: { DATA_DIR: dataDir } });
       return (running = await open());
     },
   };
@@ -121,6 +123,23 @@ test('who subscribed after the backup is a member again without paying twice, an
     [annas, bens, caras].map((id) => service.one('subscriptions', id)['status']),
     ['active', 'active', 'active'],
   );
+});
+
+test('who had paid when the backup was made, and has been a member since, keeps that', async (context) => {
+  const { clock, service, first, pay, store, backUp, restore } = await studio(context);
+  const anna = await first.member();
+  const { id } = (await pay(first, anna)).body;
+  backUp(first);
+  await store(first, anna, id);
+  clock.move({ days: 3 });
+  const business = await restore();
+  await allDone(business);
+  assert.deepEqual([service.one('subscriptions', id)['status'], service.all('refunds')], ['active', []]);
+  assert.match(listed(business)[0]!.heading, /pays for a missing membership/);
+  const again = await business.signIn(anna);
+  assert.equal((await pay(business, again)).body.id, id);
+  await store(business, again, id);
+  assert.deepEqual(listed(business), []);
 });
 
 test('while the card service can’t search, people pay with a new card, and nobody subscribes who may be paying already', async (context) => {
