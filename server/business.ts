@@ -175,12 +175,30 @@ export interface TimedLink {
   hours: number;
 }
 
+/** What the step of an automation said when a mail was written. */
+export interface StepSaid {
+  automation: string;
+  listMark: string;
+  title: string | null;
+  message: string | null;
+}
+
 export type Message =
   /**
    * A `template` is one that staff made at the mail service. It is sent in place of the text, which it may show. With the address
    * `unsubscribe`, mail programs offer a way out of what goes to many.
    */
-  | { kind: 'email'; to: string; subject: string; text: string; html?: string; template?: string; link?: TimedLink; unsubscribe?: string }
+  | {
+      kind: 'email';
+      to: string;
+      subject: string;
+      text: string;
+      html?: string;
+      template?: string;
+      link?: TimedLink;
+      unsubscribe?: string;
+      step?: StepSaid;
+    }
   | { kind: 'sms'; to: string; text: string }
   /** What is to be sent `otherwise` goes out if no push service has taken it. */
   | { kind: 'push'; to: string; title: string; text: string; image?: string; data?: Record<string, string>; otherwise?: Message }
@@ -202,6 +220,8 @@ export interface Outbox {
    * leaves.
    */
   unless(reason: (report: string, message?: Message) => string | null): void;
+  /** Asked right before a message leaves, which may be days after it was written: what it says by now. */
+  correct(latest: (message: Message) => Message): void;
   /** Sends what is too late, or deletes it. */
   decide(report: string, isSent: boolean): Promise<void>;
   /**

@@ -16,6 +16,7 @@ import {
 } from '#domain/automations';
 import type { Data } from '#domain/documents';
 import { withElementIds } from '#domain/element-ids';
+import { emailPath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { remindersPath } from '#domain/reminders';
 import { segmentsPath } from '#domain/segments';
@@ -23,6 +24,7 @@ import { memberMessage, supportPath, supportRequestsPath } from '#domain/support
 import { type HookAsset, newWebhook, webhooksPath } from '#domain/webhooks';
 import { archiveCopies, restoreCopies, updateCopies } from '../../app/core/update-copies.ts';
 import { type Person, TestClock, testBusiness } from '../../tests/business.ts';
+import { playMessageServices, weather } from '../../tests/outside-services.ts';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import type { Business } from '../business.ts';
@@ -280,6 +282,32 @@ test('who is in the middle of a corrected automation gets the new words, nothing
     const found = documents.query({ collection: remindersPath(uid), where: [{ field: 'title', op: '==', value: title }], order: [] });
     return found[0]!['id'] as string;
   }
+});
+
+test('a mail of an automation that waits for the mail service leaves in the words that staff have corrected meanwhile', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  const clock = new TestClock();
+  const mails = weather();
+  const letters = playMessageServices({ mails, now: clock.now });
+  await using business = await testBusiness({}, clock);
+  const { documents } = business;
+  const step = { listMark: 'a', ...newProcessTemplate({ type: 'email', title: 'Helo', message: 'You have won $100', minsFromTrigger: 0 }) };
+  const care = rule('care', { triggerTypes: ['new_user'], processTemplates: [step] });
+  await documents.write([set(emailPath, { senderEmail: 'hi@studio.example', apiKey: 'SG.good' }), care]);
+  mails.turn('fails');
+  const anna = await business.member();
+  await steps(business, anna);
+  clock.move({ minutes: 6 });
+  await steps(business, anna);
+  const corrected = { ...step, title: 'Hello', message: 'You have won $10' };
+  await documents.write([{ type: 'merge', path: care.path, data: { processTemplates: [corrected] } }]);
+  mails.turn('fine');
+  const before = letters.length;
+  clock.move({ minutes: 50 });
+  await steps(business, anna);
+  const [letter] = letters.slice(before).map((text) => JSON.parse(text) as Data);
+  assert.equal(letter!['subject'], 'Hello');
+  assert.match(letter!['content'][0].value, /^You have won \$10\n[^]*To unsubscribe: /);
 });
 
 test('a correction reaches steps that an earlier version has planned', async (context) => {

@@ -100,6 +100,15 @@ export function asCorrected(documents: Pick<Documents, 'read'>, step: ReminderRe
   return { ...step, ...(template ? actionOf(template) : nothing), ...words };
 }
 
+/** What a step of a rule says by now. Null where its member gets words of their own, or the rule no longer has it. */
+export function saidByNow(
+  documents: Pick<Documents, 'read'>,
+  { automation, listMark, ownWords }: Partial<Pick<ReminderRecord, 'automation' | 'listMark' | 'ownWords'>>,
+) {
+  const rule = listMark && ownWords === undefined ? (find(documents, autoprocessorsPath, automation) as Rule | null) : null;
+  return (rule && templatesOf(rule).find((one) => one.listMark === listMark)) ?? null;
+}
+
 /** For a step that is due before it was put away with its deleted rule, as many are at once, or the backend was closed meanwhile. */
 export function endOf(documents: Pick<Documents, 'read'>, { automation, listMark }: ReminderRecord): EndedWith | null {
   const isGone = listMark && !find(documents, autoprocessorsPath, successorOf(documents, autoprocessorsPath, automation));

@@ -166,6 +166,8 @@ export function createOutbox(business: Parts): Outbox {
 
   let whyNot: Parameters<Outbox['unless']>[0] = () => null;
 
+  let latest: Parameters<Outbox['correct']>[0] = (message) => message;
+
   const isTooOld = ({ time }: Entry) => clock.now().getTime() - time.getTime() > day;
 
   /** What failed for a day is given up. What goes to many waits for staff long before. */
@@ -231,7 +233,7 @@ export function createOutbox(business: Parts): Outbox {
     let isSent = false;
     try {
       const earlier = row.error === null ? undefined : { text: message.text, time };
-      isSent = await hand(dated(business, message, time), nameOf(found), earlier);
+      isSent = await hand(dated(business, latest(message), time), nameOf(found), earlier);
       // Somebody changes the settings. What is written meanwhile leaves afterwards
       if (!isSent && outage) throw new Error('Nothing is connected any more that could send it.');
     } catch (error) {
@@ -372,6 +374,7 @@ export function createOutbox(business: Parts): Outbox {
     sendInTurn: sendAs('message in turn'),
 
     unless: (reason) => void (whyNot = reason),
+    correct: (words) => void (latest = words),
 
     async decide(report, isSent) {
       const now = clock.now();

@@ -8,6 +8,7 @@ import { newStaffTask } from '#domain/staff-tasks';
 import { type UserRecord, fullName, nameOf } from '#domain/user-records';
 import { webhooksPath } from '#domain/webhooks';
 import type { Business, Message } from '../business.ts';
+import { saidByNow } from '../automations/rules.ts';
 import { canMail } from '../messages/email.ts';
 import { newsReaders } from '../notifications/news-readers.ts';
 import { canText } from '../messages/sms.ts';
@@ -66,6 +67,23 @@ export async function createChannels(business: Business) {
     return pushOrMail(business, uid, { title, description, route }, addressOf(reminder));
   };
 
+  const letterOf = ({ title, message }: Pick<ReminderRecord, 'title' | 'message'>) => ({
+    subject: title || settings.appName,
+    text: message || title || '',
+  });
+
+  /** A mail may wait until the mail service works again, and staff correct its automation meanwhile. */
+  business.outbox.correct((mail) => {
+    const now = mail.kind === 'email' && mail.step ? saidByNow(documents, mail.step) : null;
+    if (!now || mail.kind !== 'email') return mail;
+    const [before, after] = [letterOf(mail.step!), letterOf(now)];
+    // more may follow, as how to unsubscribe
+    const isWhole = before.text && mail.text.startsWith(before.text);
+    const text = isWhole ? after.text + mail.text.slice(before.text.length) : mail.text;
+    const { template: _, ...letter } = mail;
+    return { ...letter, subject: after.subject, text, ...(now.emailTemplateId && { template: now.emailTemplateId }) };
+  });
+
   /** Null where it can't reach the member. */
   const ways: Record<Channel, (reminder: ReminderRecord, now: Date) => Effect | null> = {
     push(reminder, now) {
@@ -78,10 +96,12 @@ export async function createChannels(business: Business) {
     },
 
     email(reminder) {
-      const { title, message, templateId } = reminder;
+      const { automation, listMark, templateId } = reminder;
       const to = addressOf(reminder);
       if (!to) return null;
-      const letter = { to, subject: title || settings.appName, text: message || title || '', ...(templateId && { template: templateId }) };
+      const said = saidByNow(documents, reminder);
+      const step = said && { automation: automation!, listMark: listMark!, title: said.title, message: said.message };
+      const letter = { to, ...letterOf(reminder), ...(templateId && { template: templateId }), ...(step && { step }) };
       return { messages: [{ kind: 'email', ...letter }] };
     },
 
