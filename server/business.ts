@@ -122,6 +122,10 @@ export interface Accounts {
   rolesOf(uid: string): Role[];
   /** Those who run the business. */
   managers(): string[];
+  /** Apps of other installations that have a key. */
+  apps(): { uid: string; name: string }[];
+  /** Makes an account without role, record or password, for the app of another installation. Gives the key, a token without an end. */
+  letAppIn(uid: string, name: string): Promise<string>;
   /** Refuses a call that doesn't have the `password` of whoever makes it. The app asks for it then (`withPassword`). */
   confirm(call: Call): Promise<void>;
   /**
@@ -151,7 +155,7 @@ export interface Accounts {
 }
 
 export interface Files {
-  save(file: { path: string; type: string; bytes: Uint8Array }): Promise<{ url: string }>;
+  save(file: { path: string; type: string; bytes: Uint8Array | AsyncIterable<Uint8Array> }): Promise<{ url: string }>;
   /** Makes those files in this folder the business's that records of others name. */
   keepNamed(folder: string): Promise<void>;
   /** From now on this file goes with the last record that names it, if it lies in this folder. */

@@ -74,6 +74,8 @@ const functions = {
     'PUT stripeExpressApp/unsubscribe',
     // Adds only who has confirmed their address: `relators.test.ts`
     'POST relators/members/add',
+    // Tells apps of other installations that they have a key
+    'GET library/known',
     // Only for what is shown to them: `segments.test.ts`
     'POST stripeExpressApp/rewards/stored',
     'POST stripeExpressApp/rewards/pressed',
@@ -125,6 +127,8 @@ const functions = {
     'POST stripeExpressApp/users/getByReward',
     'POST stripeExpressApp/users/getByCart',
     'POST matters/answer',
+    'POST library/files/offer',
+    'POST library/files/take',
   ],
   manager: [
     'POST stripeExpressApp/charges/getAll',
@@ -218,6 +222,8 @@ const routes: Record<string, [path: string, ...answers: number[]]> = {
   'POST /functions/*': ['/functions/none', 404, 404, 404, 404, 404],
   'PUT /functions/*': ['/functions/none', 404, 404, 404, 404, 404],
   'GET /documents': ['/documents', 404, 404, 404, 404, 404],
+  // Staff of apps with another library, which has its own door for them: `common-library.test.ts`
+  'GET /library/documents': ['/library/documents', 404, 404, 404, 404, 404],
   // What these need is in the mail, the password or the secret that is sent along
   'POST /accounts/create': ['/accounts/create', 400, 400, 400, 400, 400],
   'POST /accounts/sign-in': ['/accounts/sign-in', 400, 400, 400, 400, 400],

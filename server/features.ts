@@ -8,6 +8,7 @@ import { addIntegrations } from './integrations/integrations.ts';
 import { addInteractors } from './interactors/interactors.ts';
 import { addLists } from './lists/lists.ts';
 import { addLocations } from './locations/locations.ts';
+import { addCommonLibrary } from './maker/common-library.ts';
 import { addMaker } from './maker/maker.ts';
 import { addMedia } from './media/media.ts';
 import { addMerging } from './merging/merging.ts';
@@ -32,6 +33,7 @@ import { addSupport } from './support/support.ts';
 export const features: ((business: Business) => void | Promise<void>)[] = [
   addAutomations,
   addCheckout,
+  addCommonLibrary,
   addForms,
   addLists,
   addLocations,

@@ -1,4 +1,5 @@
 import { isIP } from 'node:net';
+import { isOtherApp } from '#domain/library/apps';
 
 /** Settings from environment variables. Each has a working default. */
 export interface Settings {
@@ -39,6 +40,8 @@ export interface Settings {
   androidStoreId: string | null;
   /** This app's id in the maker's database. */
   tuvoId: string;
+  /** Another installation of this project, whose library staff use in place of the one here: under which id it knows this app, by which token. */
+  library: { url: string; app: string; token: string } | null;
   /** Map tiles, as "https://tiles.example.com/{z}/{x}/{y}.png"; without them the app draws its own map. */
   mapTiles: string | null;
   /** Whom the map names as the source of its tiles. */
@@ -80,6 +83,12 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const publicUrl = address('PUBLIC_URL', /^https?:/, 'https://app.example.com')?.replace(/\/+$/, '') ?? null;
   if (publicUrl && /[^:/]\/|[?#]/.test(publicUrl))
     throw new StartError(`PUBLIC_URL can't have a path: the app needs an address of its own, as https://app.example.com`);
+  const libraryUrl = address('LIBRARY_URL', /^https?:/, 'https://library.example.com')?.replace(/\/+$/, '') ?? null;
+  const libraryKey = env['LIBRARY_KEY']?.trim() || null;
+  if (!libraryUrl !== !libraryKey) throw new StartError('LIBRARY_URL and LIBRARY_KEY belong together: set both, or none.');
+  const [, app, token] = /^([^.]+)\.([\w-]+(?:\.[\w-]+){2})$/.exec(libraryKey ?? '') ?? [];
+  if (libraryKey && !(token && isOtherApp(app)))
+    throw new StartError('LIBRARY_KEY has to be the whole key that "npm run library" has printed there.');
   return {
     port,
     host: env['HOST'] || null,
@@ -102,6 +111,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     iosStoreId: env['IOS_STORE_ID'] || null,
     androidStoreId: env['ANDROID_STORE_ID'] || null,
     tuvoId: env['TUVO_ID'] || 'app000000000000000000000000a',
+    library: libraryUrl && app && token ? { url: libraryUrl, app, token } : null,
     mapTiles: env['MAP_TILES'] || null,
     mapCredit: env['MAP_CREDIT'] || '',
     mapSearch: env['MAP_SEARCH']?.replace(/\/+$/, '') || null,

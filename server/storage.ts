@@ -1,6 +1,10 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import { isOtherApp } from '#domain/library/apps';
 import { isStaff } from '#domain/roles';
 import type { Writer } from './business.ts';
+
+/** Whoever speaks for a whole staff may send and keep as much as they do. */
+export const hasStaffLimits = ({ uid, roles }: Writer) => isStaff(roles) || isOtherApp(uid);
 
 /** Bytes counted for a row besides its content. */
 const overhead = 200;
@@ -28,8 +32,8 @@ export class Storage {
     return `There is no room left for this: you can keep ${Math.round(this.most / 1_000_000)} MB. Please delete something first.`;
   }
 
-  /** Whose quota a write counts for. Staff have none. */
-  payer = (writer: Writer | null) => (writer && !isStaff(writer.roles) ? writer.uid : null);
+  /** Whose quota a write counts for. Staff have none, nor have apps. */
+  payer = (writer: Writer | null) => (writer && !hasStaffLimits(writer) ? writer.uid : null);
 
   /**
    * Adds a column `payer` to the table, with triggers that keep the sums. New rows are counted by `add`: with a trigger for them, SQLite

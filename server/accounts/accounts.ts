@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { type Data, newId, type Write } from '#domain/documents';
+import { appMark } from '#domain/library/apps';
 import { isManager, roleIds } from '#domain/roles';
 import { newRoleMembership } from '#domain/segments';
 import { type Accounts, type Business, type Call, type Caller, CallError, type Message, type TimedLink } from '../business.ts';
@@ -42,6 +43,9 @@ interface Row {
 }
 
 export const cleanEmail = (email: string) => email.trim().toLowerCase();
+
+/** In the place of an address. Nobody can type it as one: those are looked up in small letters. */
+const appName = (name: string) => `App ${name}`;
 
 const usedCode = () => new CallError(410, 'This link has been used before, or it is too old. Please ask for a new one in the app.');
 
@@ -127,6 +131,17 @@ export class BusinessAccounts implements Accounts {
     });
     return uid;
   }
+
+  apps = () => {
+    const found = this.business.db.prepare('SELECT uid, email FROM accounts WHERE uid GLOB ? ORDER BY email').all(`${appMark}*`);
+    return found.map(({ uid, email }) => ({ uid: uid as string, name: (email as string).slice(appName('').length) }));
+  };
+
+  letAppIn = (uid: string, name: string): Promise<string> =>
+    this.sessions.startEndless(uid, () => {
+      if (this.byId(uid)) throw new CallError(409, `"${name}" has a key already.`);
+      this.admit(uid, appName(name));
+    });
 
   /** Returns the uid if address and password are right. */
   async check(email: string, password: string, from: string): Promise<string | null> {

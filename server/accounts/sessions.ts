@@ -11,6 +11,7 @@ const spareMinutes = 120;
 /** A session ends after so many days without use. */
 const quietDays = 400;
 const day = 24 * 60 * 60 * 1000;
+const endless = Number.MAX_SAFE_INTEGER;
 
 export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
@@ -52,6 +53,18 @@ export class Sessions {
       db.prepare('INSERT INTO account_sessions (id, secret, uid, seen) VALUES (?, ?, ?, ?)').run(id, hashOf(secret), uid, this.now());
     });
     return { secret, ...this.token(id) };
+  }
+
+  /** A token that works until this session is deleted, for an app. `first` runs in the same transaction. */
+  async startEndless(uid: string, first: () => void): Promise<string> {
+    const { db, documents } = this.business;
+    const id = newId();
+    await documents.write([], () => {
+      first();
+      const never = randomBytes(32).toString('base64url');
+      db.prepare('INSERT INTO account_sessions (id, secret, uid, seen) VALUES (?, ?, ?, ?)').run(id, never, uid, endless);
+    });
+    return this.signed(id, endless);
   }
 
   /** A fresh token, or null when the session has ended. */
@@ -116,8 +129,12 @@ export class Sessions {
   }
 
   private token(id: string) {
-    const signed = `${id}.${this.now() + (tokenMinutes + spareMinutes) * 60_000}`;
-    return { token: `${signed}.${this.sign(signed).toString('base64url')}`, minutes: tokenMinutes };
+    return { token: this.signed(id, this.now() + (tokenMinutes + spareMinutes) * 60_000), minutes: tokenMinutes };
+  }
+
+  private signed(id: string, expires: number) {
+    const text = `${id}.${expires}`;
+    return `${text}.${this.sign(text).toString('base64url')}`;
   }
 
   private isSigned = (text: string, signature = '') => isSame(Buffer.from(signature, 'base64url'), this.sign(text));

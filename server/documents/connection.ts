@@ -2,13 +2,14 @@ import type { Socket } from 'node:net';
 import type { WebSocket } from 'ws';
 import { DocumentError, type Write } from '#domain/documents';
 import { largestMessage, type Answer, type DatabaseName, type Followable, type Request } from '#domain/socket-protocol';
+import { isOtherApp } from '#domain/library/apps';
 import { checkDocumentPath } from '#domain/paths';
 import { checkQuery } from '#domain/queries';
-import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { checkWrite } from '#domain/writes';
 import type { Business, Caller, Writer } from '../business.ts';
 import { toLog } from '../disk-errors.ts';
+import { hasStaffLimits } from '../storage.ts';
 import { askerOf, inTurn } from '../turns.ts';
 import type { Store } from './documents.ts';
 import type { AccessCheck } from './access-check.ts';
@@ -37,7 +38,7 @@ const guest: Writer = { uid: null, roles: [] };
 /** Size limits of one message. Guests may send little, staff may send whole lists. */
 export function limitsOf(caller: Caller | null) {
   if (!caller) return { size: 64 * 1024, writes: 10, fields: 100 };
-  if (!isStaff(caller.roles)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
+  if (!hasStaffLimits(caller)) return { size: 1024 * 1024, writes: 500, fields: 1000 };
   return { size: largestMessage, writes: 1000, fields: 20_000 };
 }
 
@@ -119,6 +120,8 @@ export class Connection {
   recheck() {
     const caller = this.holder();
     if (encode(caller) === encode(this.caller)) return;
+    // An app passes this on to people who are signed in: its own backend tells them why there is no more
+    if (!caller && isOtherApp(this.caller?.uid)) return this.close();
     if (caller?.uid !== this.caller?.uid) this.runDisconnectHandlers();
     this.caller = caller;
     this.limits = limitsOf(caller);
@@ -220,7 +223,7 @@ export class Connection {
         this.followed.delete(request.n);
         return;
       case 'write':
-        return this.caller && isStaff(this.caller.roles) && isLong(request) ? void this.writeMany(request) : this.write(request);
+        return this.caller && hasStaffLimits(this.caller) && isLong(request) ? void this.writeMany(request) : this.write(request);
       case 'ping':
         return this.send({ pong: true });
       default:

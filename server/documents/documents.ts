@@ -3,12 +3,11 @@ import { DocumentError, type Data, type QuerySpec, type Write } from '#domain/do
 import type { DatabaseName } from '#domain/socket-protocol';
 import { lastSegment, splitPath } from '#domain/paths';
 import type { Entry } from '#domain/queries';
-import { isStaff } from '#domain/roles';
 import { decode, encode } from '#domain/encoding';
 import { applyWrite, checkWrite, spend, type Effort } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
-import { Storage } from '../storage.ts';
+import { hasStaffLimits, Storage } from '../storage.ts';
 import { Commits } from './commits.ts';
 import type { View } from './access-check.ts';
 import { findFileNames, noFiles, noteFiles, type FilesNamed, type SoughtFiles } from './file-names.ts';
@@ -257,7 +256,7 @@ export class Store implements Documents {
   ) {
     const remember = this.reactions.repeats(writes);
     if (remember === true) return;
-    const trusted = !caller || isStaff(caller.roles);
+    const trusted = !caller || hasStaffLimits(caller);
     // Others may have changed one of the records since.
     const isAsBefore = ({ path, before }: Changed) => this.find(path)?.version === before?.version;
     const planned = ahead?.every(isAsBefore) ? ahead : this.plan(writes.map(checkWrite), { left: trusted ? Infinity : mostEffort });

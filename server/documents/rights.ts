@@ -1,6 +1,7 @@
 /** Permissions: what each right in the access table means (authorization, roles, row-level security). */
 
 import type { Condition, Data } from '#domain/documents';
+import { isOtherApp } from '#domain/library/apps';
 import { type NotificationRecord, isShownTo, receivedPath } from '#domain/notifications';
 import { isOpenTo } from '#domain/rooms';
 import { isManager, isRole, isStaff } from '#domain/roles';
@@ -78,6 +79,16 @@ function named(field: string): Right {
 
 /** Members see only these fields. */
 export const only = (...fields: string[]): Right => ({ ...member, fields });
+
+/** The app of another installation, in whose name its staff use the library. */
+export const otherApp: Right = { says: 'apps with a key', holds: ({ caller }) => isOtherApp(caller?.uid) };
+
+/** The same for what it has offered itself. Who that was doesn't change (`server/maker/apps.ts`), so the record before tells it. */
+export const offerer: Right = {
+  says: 'the app that has offered it',
+  holds: (situation) =>
+    otherApp.holds(situation) && situation.records.slice(0, 1).every(({ appOriginId }) => appOriginId === situation.caller!.uid),
+};
 
 /** The person's own record, as long as it isn't marked as written by staff. */
 export const selfAsMember: Right = {

@@ -4,11 +4,12 @@ import websocket from '@fastify/websocket';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { Duplex } from 'node:stream';
 import { largestMessage } from '#domain/socket-protocol';
-import { isRolePath, isStaff } from '#domain/roles';
+import { isRolePath } from '#domain/roles';
 import { Newcomers } from '../newcomers.ts';
 import { addressRange } from '../rate-limit.ts';
 import { type Business, type Documents } from '../business.ts';
 import { inBatches } from '../in-batches.ts';
+import { hasStaffLimits } from '../storage.ts';
 import { rightsChangedPath } from './shared-records.ts';
 import { businessRows, makerRows, secretFields } from './access.ts';
 import { closedKinds, closesRecords } from './closed-records.ts';
@@ -50,7 +51,7 @@ export async function documentsSocket({ http, db, accounts, documents, maker, cl
     const connection = new Connection(socket, raw.socket, addressRange(ip), databases, processedWrites, accounts, () => {
       // Too many connections of one member: the oldest is probably dead.
       const { caller } = connection;
-      if (!caller || isStaff(caller.roles)) return;
+      if (!caller || hasStaffLimits(caller)) return;
       const [oldest, ...others] = [...connections].filter((other) => other.caller?.uid === caller.uid);
       if (others.length >= mostOfMember) oldest?.close();
     });

@@ -95,7 +95,7 @@ export function createFiles(business: Parts, hasPaid: (uid: string) => boolean):
 
   return {
     async save({ path, type, bytes }) {
-      const file = await store.save(path, type, once(bytes));
+      const file = await store.save(path, type, bytes instanceof Uint8Array ? once(bytes) : bytes);
       return { url: start() + file.token };
     },
     keepNamed: (folder) => store.keepNamed(folder),

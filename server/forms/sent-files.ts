@@ -1,7 +1,7 @@
 import type { Data } from '#domain/documents';
+import { fileAddresses } from '#domain/file-addresses';
 import type { Business } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
-import { fileAddresses } from '../files/addresses.ts';
 import { isSigned } from './signed.ts';
 
 const earlier = 'files of forms that were sent before';

@@ -1,10 +1,10 @@
 import { type Data, type Write, arrayRemove } from '#domain/documents';
+import { fileAddresses } from '#domain/file-addresses';
 import { lastSegment } from '#domain/paths';
 import { implementationsPath, peopleIn } from '#domain/relators';
 import { afterAccountDeleted } from '../accounts/after-account-deleted.ts';
 import type { Business } from '../business.ts';
 import { find } from '../documents/find.ts';
-import { fileAddresses } from '../files/addresses.ts';
 import { inBatches } from '../in-batches.ts';
 import { hanging } from '../merging/hanging.ts';
 

@@ -1,0 +1,74 @@
+import { createHash } from 'node:crypto';
+import type { Data } from '#domain/documents';
+import { appMark, isOtherApp, type LibraryPlace } from '#domain/library/apps';
+import { type Business, CallError } from '../business.ts';
+
+/** Who asks learns that the installation is there, and that it knows their key. */
+export const knownPath = 'library/known';
+
+/** The same name gives the same id: an app with a new key still has what it has offered before. */
+const idOf = (name: string) => appMark + createHash('sha256').update(name.toLowerCase()).digest('hex').slice(0, 24);
+
+/** Apps of other installations that use the library here (`npm run library`). */
+export async function addApps({ accounts, commands, functions, maker, settings, ...business }: Business) {
+  const place = (): LibraryPlace => ({ libraryApp: settings.library?.app ?? null, libraryGuests: accounts.apps().length });
+  const tellPlace = () => maker.write([{ type: 'merge', path: `users/${settings.tuvoId}`, data: { ...place() } }]);
+  await tellPlace();
+
+  const named = ({ name }: Data) => {
+    const clean = String(name ?? '')
+      .trim()
+      .replace(/\s+/g, ' ');
+    if (clean) return { name: clean, uid: idOf(clean) };
+    const all = accounts.apps().map((app) => app.name);
+    throw new CallError(
+      400,
+      `Say which app, as "My Studio". ${all.length ? `These have a key: ${all.join(', ')}` : 'None has a key yet.'}`,
+    );
+  };
+
+  commands.add('library', async (body) => {
+    if (settings.library) throw new CallError(409, `This app uses the library at ${settings.library.url} itself. Get the key there.`);
+    const { name, uid } = named(body);
+    const key = `${uid}.${await accounts.letAppIn(uid, name)}`;
+    await tellPlace();
+    return { key, url: business.url };
+  });
+
+  commands.add('library-end', async (body) => {
+    const { name, uid } = named(body);
+    if (!accounts.byId(uid))
+      throw new CallError(
+        404,
+        `"${name}" has no key. These have one: ${
+          accounts
+            .apps()
+            .map((app) => app.name)
+            .join(', ') || 'none'
+        }`,
+      );
+    await accounts.delete(uid);
+    await tellPlace();
+  });
+
+  functions.add({
+    method: 'GET',
+    path: knownPath,
+    who: 'member',
+    run({ caller }) {
+      if (!isOtherApp(caller!.uid)) throw new CallError(403, 'Only apps with a key ask for this.');
+      return {};
+    },
+  });
+
+  // Whatever an app writes there, it can't pass for another one, nor can a copy that is made here
+  for (const kind of ['assets', 'packages']) {
+    maker.guard(`users/{agent}/${kind}/{id}`, ({ before, after, caller, correct }) => {
+      if (!after || !caller) return;
+      const offeredBy: unknown = before?.['appOriginId'];
+      if (isOtherApp(offeredBy)) correct({ appOriginId: offeredBy });
+      else if (isOtherApp(caller.uid)) correct({ appOriginId: caller.uid });
+      else if (isOtherApp(after['appOriginId'])) correct({ appOriginId: settings.tuvoId });
+    });
+  }
+}
