@@ -18,6 +18,7 @@ import type { Data } from '#domain/documents';
 import { withElementIds } from '#domain/element-ids';
 import { emailPath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
+import { type Matter, mattersPath } from '#domain/matters';
 import { remindersPath } from '#domain/reminders';
 import { segmentsPath } from '#domain/segments';
 import { memberMessage, supportPath, supportRequestsPath } from '#domain/support';
@@ -408,6 +409,39 @@ test('other systems hear of a booking that is made, moved and cancelled, also wh
     written('cancelled', 'confirmed', newStart, newEnd, newStart, newEnd),
   ];
   assert.deepEqual(inOrder, expected.map((call) => JSON.stringify(call)).sort(), 'the keys in their order, too');
+});
+
+test('staff are asked about the webhooks that a colleague has set up who is dismissed', async () => {
+  await using business = await testBusiness();
+  const { documents } = business;
+  const [sam, kim, owner] = [await business.member('staff'), await business.member('staff'), await business.owner()];
+  const url = 'https://sams.example/hook';
+  const change = (id: string, staffUid: string, old: Data | null, changed: Data, hour: number) =>
+    set(`trackedChanges/${id}-${hour}`, { path: `${webhooksPath}/${id}`, old, new: changed, date: after(hour), staffUid });
+  await documents.write([
+    ...['sams', 'kims', 'corrected', 'unknown'].map((id) =>
+      set(`${webhooksPath}/${id}`, { ...newWebhook(), id, name: id, asset: 'order', url }),
+    ),
+    change('sams', sam.uid, null, { url }, 1),
+    change('sams', kim.uid, { url }, { url, name: 'sams' }, 2),
+    change('kims', kim.uid, null, { url }, 1),
+    change('corrected', sam.uid, null, { url: 'https://old.example' }, 1),
+    change('corrected', kim.uid, { url: 'https://old.example' }, { url }, 2),
+  ]);
+  const asked = async () => {
+    await documents.settled();
+    return documents.query({ collection: mattersPath, where: [], order: [] }) as Matter[];
+  };
+  await documents.write([{ type: 'delete', path: `users/${sam.uid}/groups/staff` }]);
+  const [matter, ...others] = await asked();
+  assert.deepEqual([matter?.about, others], ['sams', []]);
+  assert.equal((await business.call('matters/answer', { id: matter!.id, answer: 'delete' }, owner)).status, 200);
+  assert.deepEqual([documents.read(`${webhooksPath}/sams`), await asked()], [null, []]);
+
+  await documents.write([{ type: 'delete', path: `users/${kim.uid}/groups/staff` }]);
+  assert.deepEqual((await asked()).map(({ about }) => about).sort(), ['corrected', 'kims']); // prettier-ignore
+  await documents.write([{ type: 'merge', path: `${webhooksPath}/kims`, data: { url: 'https://ours.example' } }]);
+  assert.deepEqual((await asked()).map(({ about }) => about), ['corrected']); // prettier-ignore
 });
 
 test('other systems hear of members, orders, forms and questions', async (context) => {

@@ -10,6 +10,7 @@ import { hanging } from '../merging/hanging.ts';
 import { type Event, followEvents } from './events.ts';
 import { createHooks } from './hooks.ts';
 import { addImports } from './imports.ts';
+import { askAboutLeftHooks } from './left-hooks.ts';
 import { addRule, asCorrected, isPutAway, marked, removeRule, writesFor } from './rules.ts';
 
 /** Automations: staff's rules, webhooks and imports. */
@@ -18,6 +19,7 @@ export async function addAutomations(business: Business) {
 
   const callHooks = createHooks(business);
   addImports(business);
+  await askAboutLeftHooks(business);
 
   const happen = async (event: Event) => {
     const writes = writesFor(documents, event);
