@@ -173,7 +173,7 @@ journey('two classes are merged: everybody keeps the date that they have booked,
   ]);
   await until(() => documents.read(`${bookablesPath}/Pilates`)!['recurringOptions'].bookableItems[0].number === 1);
   const anna = await person('member', { at: '#/bookables/Yoga/late/newbooking' });
-  await anna.tap('Pay');
+  await anna.tap('Pay $20');
   await anna.tap('Works');
 
   const sam = await person('staff', { at: '#/bookables/manager?collectionId=all', width: 1280 });

@@ -47,7 +47,7 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
   await anna.keeps('typed', 'Left knee');
   await anna.page.reload();
   await anna.see('Left knee');
-  await anna.tap('Pay');
+  await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
   await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
@@ -77,7 +77,7 @@ journey(
     const anna = await person('member', { at: '#/bookables/yoga/multiple/newbooking?items=class0,class1,class2,class3' });
     await anna.see('0/1 places available. (join waitlist)');
     await anna.see('not available');
-    await anna.page.getByRole('button', { name: 'Pay', disabled: true }).waitFor();
+    await anna.page.getByRole('button', { name: /^Pay/, disabled: true }).waitFor();
     await anna.tap('Enter code?');
     const alert = anna.page.locator('ion-alert');
     await alert.locator('input').fill('HALF');
@@ -86,7 +86,7 @@ journey(
     await anna.page.getByLabel('Remove').last().click();
     await anna.tap('Okay');
     await anna.see('$35 discount applied');
-    await anna.tap('Pay');
+    await anna.tap('Pay $35');
     await anna.tap('Works');
     await anna.tap('Pay $35');
     await anna.see(/the others are on the waitlist/);
@@ -121,11 +121,11 @@ journey('a code that staff remove leaves the booking, which then costs what it c
   await anna.tap('Claim');
   await anna.see('$10 discount applied');
   await codes([]);
-  await anna.tap('Pay');
+  await anna.tap('Pay $10');
   await anna.see('This discount code has changed or ended. It was taken out: please look at the new price.');
   await anna.tap('OK');
   await anna.see('Enter code?');
-  await anna.tap('Pay');
+  await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
   await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
@@ -154,7 +154,7 @@ journey('who never hears that their ticket is booked reads so after a reload, an
   await offer(business, party());
   const anna = await person('member', { at: '#/bookables/party/ticket/newbooking' });
   const hearAgain = await anna.losesAnswersTo('sentAt');
-  await anna.tap('Pay');
+  await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
   await until(() => all(business, 'bookings').length === 1);
@@ -167,7 +167,7 @@ journey('who never hears that their ticket is booked reads so after a reload, an
 
   // Who wants another one gets it
   await anna.open('#/bookables/party/ticket/newbooking');
-  await anna.tap('Pay');
+  await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
   await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
@@ -179,7 +179,7 @@ journey('whoever taps again and again has one ticket', async ({ business, person
   const anna = await person('member', { at: '#/bookables/party/ticket/newbooking' });
   await anna.see('places available (book now)');
   await anna.page.evaluate(() => {
-    const tap = () => [...document.querySelectorAll('ion-button')].find((one) => one.textContent.trim() === 'Send')?.click();
+    const tap = () => [...document.querySelectorAll('ion-button')].find((one) => one.textContent.trim() === 'Book, pay $20 later')?.click();
     setInterval(tap, 20);
   });
   await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
@@ -201,11 +201,11 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await anna.tap('For someone else?');
   await anna.fill('First Name', 'Ben');
   await offer(business, yoga([{ capacity: 2 }], terms));
-  await anna.tap('Send');
+  await anna.tap('Book, pay $60 later');
   await anna.see('The time you selected is no longer available.');
   await anna.tap('OK');
   await anna.see('2/2 places available. (join waitlist)');
-  await anna.tap('Send');
+  await anna.tap('Join the waitlist');
   await anna.isAt('#/thanks?mode=bookable&id=yoga&status=request');
   assert.partialDeepStrictEqual(all(business, 'bookings')[0], { status: 'request', number: 3, firstName: 'Ben', paid: false });
 });
@@ -226,7 +226,7 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
     ongoingOptions: { ...ongoingOptions, bookableItems: [talk] },
   });
   const anna = await person('member', { at: `#/bookables/advice/talk/newbooking?date=${first.toISOString()}`, zone: 'UTC' });
-  await anna.tap('Send');
+  await anna.tap('Book');
   await anna.isAt('#/thanks?mode=bookable&id=advice&status=confirmed');
   const [{ id }] = all(business, 'bookings') as [BookingRecord];
   await anna.open(`#/booking-details?id=${id}&date=${second.toISOString()}&change=true`);

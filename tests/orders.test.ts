@@ -115,7 +115,7 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   await anna.tap('Add');
   await anna.see('$51.50');
 
-  await anna.tap('Pay');
+  await anna.tap('Pay $51.50');
   await anna.tap('Refused');
   await anna.tap('Pay $51.50');
   await anna.see('Your card was declined.');
@@ -169,7 +169,7 @@ journey('a parcel goes abroad by a way that gets there', async ({ business, pers
   await anna.see('Totals');
   await anna.tap('Fjord Road');
   await anna.tap('Airmail');
-  await anna.tap('Send');
+  await anna.tap('Order, pay $60 later');
   await anna.isAt('#/thanks?mode=product');
   const [order] = all(business, 'orders');
   assert.partialDeepStrictEqual(order, { price: 60, shippingMethod: { name: 'Airmail' }, shippingAddress: { city: 'Oslo' } });
@@ -181,7 +181,7 @@ journey('whose order could not be saved after paying hears that, and that the mo
   await anna.see('Cart Empty');
   const uid = member(business);
   await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
-  await anna.tap('Pay');
+  await anna.tap('Pay $50');
   await anna.tap('Works');
   await business.documents.write([{ type: 'delete', path: `${cartPath(uid)}/shirt` }]);
   await anna.tap('Pay $50');
@@ -205,14 +205,14 @@ journey('who is cut off right after paying orders with that payment, and pays fo
 
   // As the service worker answers without a connection
   await page.route('**/functions/**', (route) => route.fulfill({ status: 504 }));
-  await anna.tap('Pay');
+  await anna.tap('Pay $50');
   await anna.see('No connection. Please check it and try again.');
   await anna.tap('OK');
   await page.unroute('**/functions/**');
   await anna.expectProblem(/504/);
   await anna.expectProblem(/No connection/);
 
-  await anna.tap('Pay');
+  await anna.tap('Pay $50');
   await anna.tap('Works');
   await business.documents.write([{ type: 'delete', path: `${cartPath(uid)}/shirt` }]);
   await page.evaluate(() => {
@@ -225,7 +225,7 @@ journey('who is cut off right after paying orders with that payment, and pays fo
   await anna.tap('OK');
 
   await putIntoCart(business, uid, [cap!]);
-  await anna.tap('Pay');
+  await anna.tap('Pay $60');
   await anna.tap('Works');
   await page.route('**/intents/made', () => undefined);
   await anna.tap('Pay $60');
@@ -233,7 +233,7 @@ journey('who is cut off right after paying orders with that payment, and pays fo
   await page.unroute('**/intents/made');
   await page.reload();
   await anna.see(/You paid \$60 at .* It pays for this\./);
-  await anna.tap('Pay');
+  await anna.tap('Pay $60');
   await anna.tap('Use it');
   await anna.isAt('#/thanks?mode=product');
   assert.deepEqual(charged(business), [6000]);
@@ -282,13 +282,13 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await answer('Code', 'SUN', 'Claim');
   await anna.see('-$10');
   await answer('Notes', 'Ring twice', 'Done');
-  await anna.tap('Send');
+  await anna.tap('Order, pay $90 later');
   await anna.see('A card has to be in your account first.');
   await anna.tap('Add Card');
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.see('Your card is saved.');
-  await anna.tap('Send');
+  await anna.tap('Order, pay $90 later');
   await anna.isAt('#/thanks?mode=product');
   const [order] = all(business, 'orders') as OrderRecord[];
   const { price, notes, cart, discountCode } = order!;
@@ -308,7 +308,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await business.documents.write([{ type: 'delete', path: `${cartPath(member(business))}/cap` }]);
   await anna.see('Cart Empty');
   await fill();
-  await anna.tap('Send');
+  await anna.tap('Order, pay $10 later');
   await anna.isAt('#/thanks?mode=product');
   assert.deepEqual(all(business, 'orders').map((one) => one['notes']).sort(), ['Ring twice', null]); // prettier-ignore
 
@@ -318,7 +318,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await anna.tap('Add To Order');
   await anna.tap('Checkout');
   await anna.see('For Ben');
-  await anna.tap('Send');
+  await anna.tap('Order, pay $10 later');
   await anna.isAt('#/thanks?mode=product');
   await anna.open('#/products/cap');
   await anna.see('Add Notes');
@@ -357,7 +357,7 @@ journey('a member reads what a membership pays for', async ({ business, person }
   await anna.seeNoMore('Pay');
   await anna.seeNoMore('Gold members');
   assert.equal(await anna.page.locator('app-checkout').getByText('Included').count(), 1);
-  await anna.tap('Send');
+  await anna.tap('Order');
   await anna.isAt('#/thanks?mode=product');
   const [order] = all(business, 'orders') as OrderRecord[];
   assert.equal(order!.price, 0);
@@ -381,7 +381,7 @@ journey('a member pays with what they have collected', async ({ business, person
   await anna.tap('Shirt (2)');
   await anna.tap('Use Reward');
   await anna.see('using 4 points');
-  await anna.tap('Send');
+  await anna.tap('Order, pay $50 later');
   await anna.see('What it opens is yours as soon as it has been paid.');
   assert.equal(all(business, 'orders')[0]!['price'], 50);
   assert.equal(business.business.documents.read(balancesPath(uid))!['visits'], 1);
@@ -403,17 +403,17 @@ journey('what has sold out leaves the cart, and the rest can be ordered', async 
   await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
   await anna.seeNoMore('You can buy this at');
   await offer(business, [{ id: 'shirt', price: 50, left: 0 }]);
-  await anna.tap('Send');
+  await anna.tap('Order, pay $90 later');
   await anna.expectProblem(/sold out/);
   await anna.see(/Someone beat you to it!\s+1\/3 items in your cart have now sold out/);
   await anna.tap('Remove Unavailable');
   await anna.see('$40');
-  await anna.tap('Send');
+  await anna.tap('Order, pay $40 later');
   await anna.expectProblem(/only 1 is left/);
   await anna.see('Of "towel", only 1 is left.');
   await anna.tap('OK');
   await offer(business, [{ id: 'towel', price: 10, left: 2 }]);
-  await anna.tap('Send');
+  await anna.tap('Order, pay $40 later');
   await anna.isAt('#/thanks?mode=product');
   assert.deepEqual(
     all(business, 'orders').map(({ price, paid }) => ({ price, paid })),
@@ -440,7 +440,7 @@ journey('a code that staff change or remove leaves the cart, and the order goes 
   );
   await anna.see('$15');
   await sell(business, { discountCodes: [{ ...own[1]!, percentage: 20 }, ten] });
-  await anna.tap('Send');
+  await anna.tap('Order, pay $15 later');
   await anna.expectProblem(/discount on "mat" has ended/);
   await anna.see('The discount on "mat" has ended. It was taken out: please look at the new price.');
   await anna.tap('OK');
@@ -452,11 +452,11 @@ journey('a code that staff change or remove leaves the cart, and the order goes 
   await anna.tap('Claim');
   await anna.see('$18');
   await sell(business, { discountCodes: [{ ...ten, percentage: 5 }] });
-  await anna.tap('Send');
+  await anna.tap('Order, pay $18 later');
   await anna.expectProblem(/code has changed/);
   await anna.see('This discount code has changed or ended. It was taken out: please look at the new price.');
   await anna.tap('OK');
-  await anna.tap('Send');
+  await anna.tap('Order, pay $20 later');
   await anna.isAt('#/thanks?mode=product');
   assert.deepEqual(
     all(business, 'orders').map(({ price, discountCode }) => [price, discountCode]),
@@ -472,7 +472,7 @@ journey('two members want the last ones at the same moment, and one is charged',
   await business.paidBefore(...both);
   for (const { uid } of both) await putIntoCart(business, uid, shirts, 2);
   await Promise.all(people.map((one) => one.see('Shirt (2)')));
-  await Promise.all(people.map((one) => one.tap('Pay')));
+  await Promise.all(people.map((one) => one.tap('Pay $100')));
   const late = await Promise.race(people.map((one) => one.see('only 1 is left').then(() => one)));
   const first = people.find((one) => one !== late)!;
   await first.tap('Works');

@@ -34,14 +34,14 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.see('Included');
   await anna.see('Studio membership');
   await anna.see('$0');
-  await anna.tap('Send');
+  await anna.tap('Book');
   await anna.see(/has been confirmed/);
 
   await anna.tap('Shop');
   await anna.tap('Yoga mat');
   await anna.tap('Add To Order');
   await anna.tap('Checkout');
-  await anna.tap('Pay');
+  await anna.tap('Pay $45');
   await anna.tap('Pay $45');
   await anna.isAt('#/thanks?mode=product');
   const [[booking], [order]] = [all(business, 'bookings') as BookingRecord[], all(business, 'orders') as OrderRecord[]];

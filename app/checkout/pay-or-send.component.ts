@@ -1,19 +1,19 @@
 import { Component, computed, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { asTitle } from '#domain/users';
 
 /**
  * The foot of a page on which people buy: what it costs, and how they go on. Both buttons are there where people may choose when they pay.
  *
- *     <app-pay-or-send deed="order" [total]="money(total())" [offersPay]="mayPay()" [offersSend]="maySend()" (pay)="…" (send)="…" />
+ *     <app-pay-or-send deed="Order" [later]="money(total())" [total]="money(withFees())" [offersPay]="mayPay()" [offersSend]="maySend()"
+ *       (pay)="…" (send)="…" />
  */
 @Component({
   selector: 'app-pay-or-send',
-  imports: [IonButton, IonIcon],
+  imports: [IonButton],
   template: `
     <div class="foot form">
-      @if (total()) {
+      @if (total() && !offersPay() && !later()) {
         <p class="total">
           <span>Total</span>
           @if (paidBy()) {
@@ -24,26 +24,14 @@ import { asTitle } from '#domain/users';
       }
       <div class="buttons">
         @if (offersSend()) {
-          <ion-button
-            [fill]="offersPay() ? 'outline' : 'solid'"
-            [disabled]="disabled()"
-            [attr.aria-describedby]="isFree() ? null : 'later'"
-            (click)="send.emit()"
-          >
-            <ion-icon slot="start" name="paper-plane" aria-hidden="true" />
-            Send
-          </ion-button>
+          <ion-button [fill]="offersPay() ? 'outline' : 'solid'" [disabled]="disabled()" (click)="send.emit()">{{ unpaid() }}</ion-button>
         }
         @if (offersPay()) {
           <ion-button [disabled]="disabled()" [attr.aria-describedby]="payNote() ? 'pay-note' : null" (click)="pay.emit()">
-            <ion-icon slot="start" name="card" aria-hidden="true" />
-            Pay
+            Pay {{ total() }}
           </ion-button>
         }
       </div>
-      @if (offersSend() && !isFree()) {
-        <p id="later" class="muted">{{ meaning() }}</p>
-      }
       @if (payNote()) {
         <p id="pay-note" class="muted">{{ payNote() }}</p>
       }
@@ -63,10 +51,12 @@ import { asTitle } from '#domain/users';
     }
     .buttons {
       display: flex;
-      gap: var(--space-8);
+      flex-wrap: wrap;
+      column-gap: var(--space-8);
     }
     ion-button {
-      flex: 1;
+      flex: 1 0 auto;
+      max-width: 100%;
     }
     .total span + span {
       flex: 1;
@@ -79,25 +69,21 @@ import { asTitle } from '#domain/users';
   `,
 })
 export class PayOrSendComponent {
-  /** Null while that isn't known. */
-  readonly total = input.required<string | null>();
-  /** What "Send" does, as "order". */
+  /** What people do without paying at once, as "Order". */
   readonly deed = input.required<string>();
-  /** What that costs, where paying now costs something more. */
+  /** What they owe then, if that belongs on the button. */
   readonly later = input<string | null>();
+  /** What it costs now, with what paying by card adds. Null while that isn't known. */
+  readonly total = input.required<string | null>();
   /** What people should know before they pay. */
   readonly payNote = input<string | null>();
-  readonly isFree = input(false);
   /** The membership that pays for all of it. */
   readonly paidBy = input<string | null>();
-  protected readonly asTitle = asTitle;
   readonly offersSend = input(false);
   readonly offersPay = input(false);
   readonly disabled = input(false);
-  protected readonly meaning = computed(() => {
-    const text = `${this.deed()} now, pay ${this.later() ?? ''} later.`.replace('  ', ' ');
-    return this.offersPay() ? `“Send” means: ${text}` : asTitle(text);
-  });
   readonly send = output();
   readonly pay = output();
+  protected readonly asTitle = asTitle;
+  protected readonly unpaid = computed(() => (this.later() ? `${this.deed()}, pay ${this.later()} later` : this.deed()));
 }

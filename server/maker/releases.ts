@@ -115,6 +115,11 @@ export const releases: Release[] = [
         announcementNotes:
           'Members can allow notifications after a booking and in their profile, also where nobody was asked before. On an iPhone they put the app on their home screen first, and read how. Pictures can be added there, too.',
       },
+      {
+        name: 'Buttons say what they do',
+        announcementNotes:
+          'Your members press “Book, pay $20 later” or “Pay $20.50” where they read “Send” and “Pay” before, “Ask for a place” where you confirm first, and “Join the waitlist” where a class is full.',
+      },
     ],
   },
   {

@@ -13,7 +13,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import { type BookableRecord, itemsOf } from '#domain/bookables';
 import { type BookingRecord, asksNumber, bookingTitle, claimsFor, gone, mostPlaces } from '#domain/bookings';
-import { placesLeft } from '#domain/capacity';
+import { hasWaitingList, placesLeft } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
 import { type DiscountCode, withoutCode } from '#domain/discounts';
 import { textOf } from '#domain/encoding';
@@ -188,7 +188,7 @@ export class BookingCrud {
     ({ note, other, sent }) => {
       if (sent) {
         this.sent ??= sent;
-        // "Pay" and "Send" ask again
+        // "Pay" and "Book" ask again
         this.once(async () => void (await this.hasArrived())).catch((error: unknown) => console.error(error));
       }
       this.note.update((now) => now ?? note);
@@ -214,6 +214,12 @@ export class BookingCrud {
   protected readonly parts = computed(() => (this.selection() ? partsOf(this.selection()!, this.choices()) : []));
   protected readonly multiple = computed(() => this.parts().length > 1);
   protected readonly waits = computed(() => this.parts().some(({ status }) => status === 'request'));
+  /** What people do here without paying at once. */
+  protected readonly deed = computed(() => {
+    if (this.parts().some(({ status }) => status === 'confirmed')) return 'Book';
+    return this.parts().some(({ item }) => hasWaitingList(this.bookable()!, item)) ? 'Join the waitlist' : 'Ask for a place';
+  });
+  protected readonly owesLater = computed(() => this.deed() === 'Book' && this.returnSubtotal() > 0 && !this.paymentMethod());
   protected readonly returnSubtotal = computed(() => subtotalOf(this.parts()));
   protected readonly discountApplied = computed(() => sum(this.parts().map(({ discount }) => discount)));
   protected readonly totalFees = computed(() => (this.settings() ? cardFees(this.returnSubtotal(), this.settings()!) : 0));
@@ -274,7 +280,7 @@ export class BookingCrud {
     const free = isAppointment || !capacity || status === 'confirmed';
     const left = `${placesLeft(item)}/${capacity} places available.`;
     const places = isAppointment || this.bookable()?.hideCapacities ? '' : capacity ? left : 'places available';
-    const next = free ? 'book now' : 'join waitlist';
+    const next = status === 'confirmed' ? 'book now' : free ? 'staff confirm it' : 'join waitlist';
     return { free, text: places ? `${places} (${next})` : next };
   }
 
