@@ -101,6 +101,19 @@ journey('a guest buys a bit of everything', async (start) => {
   assert.equal(all('formSubmissions')[0]!['form'].items[0].value, 'hurts');
 });
 
+journey('staff at the till read that a stranger may have signed up with an address', async (start) => {
+  const { business } = start;
+  const [anna, ben] = [await business.member(), await business.member()];
+  await business.documents.write([{ type: 'merge', path: `users/${ben.uid}`, data: { lastPurchase: new Date() } }]);
+  const staff = await start.person('staff', { at: '#/pos' });
+  await staff.tap('Step 2');
+  await staff.fill('email', anna.email);
+  await staff.see('Make sure that it is the right person');
+  await staff.fill('email', ben.email);
+  await staff.seeNoMore('Make sure that it is the right person');
+  await staff.see(ben.email);
+});
+
 journey('what is a customer’s own goes with them', async (start) => {
   const { business } = start;
   const { documents } = business;

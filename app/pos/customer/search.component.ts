@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonList } from '@ionic/angular/ion-list';
 import { isEmail } from '#domain/users';
-import { contactOf, nameOf } from '#domain/user-records';
+import { contactOf, mayBeStranger, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../../accounts/email-endings.component';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -50,6 +50,9 @@ import { PosTransaction } from '../sale';
         <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="pos.addDesignation.set(true)" />
       }
     </ion-list>
+    @if (search.email() && search.displaySearch() && search.users().some(mayBeStranger)) {
+      <p class="muted" role="status">Nobody has confirmed this address yet. Make sure that it is the right person.</p>
+    }
     @if (search.none() && !search.email()) {
       <p class="muted" role="status">No member found. Names and numbers have to be complete. For somebody new, type their e-mail, too.</p>
     } @else if (!search.displaySearch()) {
@@ -69,6 +72,7 @@ import { PosTransaction } from '../sale';
 })
 export class CustomerSearchComponent {
   protected readonly contactOf = contactOf;
+  protected readonly mayBeStranger = mayBeStranger;
   protected readonly nameOf = nameOf;
   protected readonly pos = inject(PosTransaction);
   protected readonly search = inject(UserSearchPosService);
