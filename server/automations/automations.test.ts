@@ -435,6 +435,7 @@ test('staff are asked about the webhooks that a colleague has set up who is dism
   await documents.write([{ type: 'delete', path: `users/${sam.uid}/groups/staff` }]);
   const [matter, ...others] = await asked();
   assert.deepEqual([matter?.about, others], ['sams', []]);
+  assert.match(matter!.line, /sams\.example\.$/, 'an address may hold a key');
   assert.equal((await business.call('matters/answer', { id: matter!.id, answer: 'delete' }, owner)).status, 200);
   assert.deepEqual([documents.read(`${webhooksPath}/sams`), await asked()], [null, []]);
 

@@ -1,5 +1,6 @@
 import type { TrackedChangeRecord } from '#domain/changes';
 import { newId } from '#domain/documents';
+import { urlOf } from '#domain/outside';
 import { nameOf } from '#domain/user-records';
 import { type WebhookRecord, webhooksPath } from '#domain/webhooks';
 import { losesLastRole, roles } from '../accounts/loses-last-role.ts';
@@ -44,11 +45,13 @@ export async function askAboutLeftHooks(business: Business) {
       const { id, name, type, url } = hook;
       const uid = type === 'hook' && url ? setUpBy(hook) : null;
       if (!uid || !hasLeft(uid) || accounts.rolesOf(uid).length) continue;
+      // the rest of an address often holds a key, and this is written into the log
+      const host = urlOf(url!)?.host;
       const person = documents.read(`users/${uid}`);
       await question.raise({
         about: id,
         heading: `“${name || 'A webhook'}” goes on telling another system about members`,
-        line: `${person ? nameOf(person) : 'Somebody'} has set it up, and is no longer on the staff. It calls ${url}`,
+        line: `${person ? nameOf(person) : 'Somebody'} has set it up, and is no longer on the staff.${host ? ` It calls ${host}.` : ''}`,
         route: `/controls/integrations/webhooks/${id}`,
         answers: [
           { id: 'keep', label: 'Keep it' },
