@@ -116,14 +116,14 @@ export function whyNeverStarts(
   const chosen = triggers.filter(({ value }) => triggerTypes.includes(value));
   if (!chosen.length) return null;
   const isOpen = ({ value }: (typeof triggers)[number]) => value !== 'segment' || !!segmentOperator;
-  if (!chosen.some(isOpen)) return 'It never starts: choose a Segment Change.';
+  if (!chosen.some(isOpen)) return 'It never starts: choose a “Segment change”.';
   const fits = ({ asset }: (typeof triggers)[number]) => {
     const ids = asset && triggerFilterIds.length ? offered(asset) : null;
     return !ids || triggerFilterIds.some((id) => ids.includes(id));
   };
   return chosen.some((trigger) => isOpen(trigger) && fits(trigger))
     ? null
-    : 'It never starts: nothing in Trigger Filters fits these triggers.';
+    : 'It never starts: nothing in “Trigger filters” fits these triggers.';
 }
 
 export type StepType = Channel | 'adaptive';

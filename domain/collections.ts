@@ -85,7 +85,7 @@ export const features = described({
       route: '/collections',
       asset: 'collection',
       offeredAs: 'product_collection',
-      restrictable: 'Product Collections',
+      restrictable: 'Product collections',
     },
     items: {
       path: 'products',
@@ -116,7 +116,7 @@ export const features = described({
       name: 'name',
       route: '/groups',
       asset: 'bookable_group',
-      restrictable: 'Bookable Collection',
+      restrictable: 'Bookable collection',
     },
     items: {
       path: 'bookables/bookables/bookables',
@@ -142,7 +142,7 @@ export const features = described({
       name: 'name',
       route: '/subscribablegroups',
       asset: 'subscribable_group',
-      restrictable: 'Subscribable Collection',
+      restrictable: 'Subscribable collection',
     },
     items: {
       path: 'subscribables/subscribables/subscribables',
@@ -167,7 +167,7 @@ export const features = described({
       name: 'name',
       route: '/formcollections',
       asset: 'form_collection',
-      restrictable: 'Form Collection',
+      restrictable: 'Form collection',
     },
     items: {
       path: 'forms/forms/forms',
@@ -181,8 +181,8 @@ export const features = described({
           groupFilterPropertyRequiredValue: false,
           adds: [{ title: 'Forms', route: '/myforms', icon: 'checkbox' }],
         },
-        { ...entities, title: 'Entities (List)' },
-        { ...entities, title: 'Entities (Add)', nobase: true, appendAddToRoute: true },
+        { ...entities, title: 'Entities (list)' },
+        { ...entities, title: 'Entities (add)', nobase: true, appendAddToRoute: true },
       ],
     },
   },
@@ -198,7 +198,7 @@ export const features = described({
       name: 'name',
       route: '/sequencegroups',
       asset: 'sequence_group',
-      restrictable: 'Sequence Collection',
+      restrictable: 'Sequence collection',
     },
     items: {
       path: 'sequences',
@@ -222,10 +222,10 @@ export const features = described({
       route: '/contentcontainers',
       subroute: '/content',
       asset: 'content_container',
-      restrictable: 'Content Collections',
+      restrictable: 'Content collections',
       links: [
         {
-          title: 'Page Collections (Stacks) ',
+          title: 'Page collections (stacks) ',
           route: '/contentdetail/stack?home=',
           icon: 'documents',
           singular: 'Page',
@@ -235,7 +235,7 @@ export const features = described({
           shows: ({ displayProperty }) => displayProperty === 'stack',
         },
         {
-          title: 'Page Collections (Indexes) ',
+          title: 'Page collections (indexes) ',
           route: '/content',
           icon: 'documents',
           nobase: true,
@@ -264,7 +264,7 @@ export const features = described({
       name: 'name',
       route: '/reward-groups',
       asset: 'reward_program_group',
-      restrictable: 'Counter Collections',
+      restrictable: 'Counter collections',
     },
     items: {
       path: 'rewardPrograms/rewardPrograms/programs',
@@ -287,8 +287,8 @@ export const features = described({
       route: '/note-collection-groups',
       subroute: '/mynotecollections',
       asset: 'note_collection_group',
-      restrictable: 'Notebook Collection',
-      links: [{}, { title: 'Notebook Collections (Staff)', route: '/note-collection-groups-staff', subroute: '/notecollections' }],
+      restrictable: 'Notebook collection',
+      links: [{}, { title: 'Notebook collections (staff)', route: '/note-collection-groups-staff', subroute: '/notecollections' }],
     },
     items: {
       path: 'noteCollections/noteCollections/noteCollections',
@@ -301,10 +301,10 @@ export const features = described({
         {
           groupFilterProperty: 'staff',
           groupFilterPropertyRequiredValue: false,
-          adds: [{ title: 'Recurring Notes', route: '/myrecurringnotes', icon: 'list' }],
+          adds: [{ title: 'Recurring notes', route: '/myrecurringnotes', icon: 'list' }],
         },
         {
-          title: 'Notebooks (Staff)',
+          title: 'Notebooks (staff)',
           route: '/notecollections',
           subroute: '/notes',
           groupFilterProperty: 'staff',
@@ -345,7 +345,7 @@ export const kindsOf = ({ collections, items }: CollectionFeature) => [collectio
 export const addressOf = ({ route, subroute }: CollectionKind, id: string) => `${subroute ?? route}/${id}`;
 
 /**
- * A record with the rule that somebody in these groups meets: without an "Only Show Segment" of its own it is for those whom its collection
+ * A record with the rule that somebody in these groups meets: without an "Only show segment" of its own it is for those whom its collection
  * is for. Staff see what is in their collections. `find` gives a collection by its id.
  */
 export function asInCollection<T extends SegmentRule>(

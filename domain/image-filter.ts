@@ -38,26 +38,26 @@ const effect = (type: string, key: FilterField, label: string, more: Partial<Fil
 
 /** In the order in which staff choose from them. */
 export const filtersData: readonly FilterEffect[] = [
-  effect('blur', 'blur', 'Blur Value', { unit: 'px', choices: [2, 3, 4, 5, 6, 7, 8, 9, 10] }),
-  effect('brightness', 'brightness', 'Brightness Value'),
-  effect('contrast', 'contrast', 'Contrast Value', { unit: '%' }),
+  effect('blur', 'blur', 'Blur value', { unit: 'px', choices: [2, 3, 4, 5, 6, 7, 8, 9, 10] }),
+  effect('brightness', 'brightness', 'Brightness value'),
+  effect('contrast', 'contrast', 'Contrast value', { unit: '%' }),
   {
     type: 'drop-shadow',
     unit: 'px',
     fields: [
       { key: 'horizontalShadow', label: 'Horizontal shadow' },
       { key: 'verticalShadow', label: 'Vertical shadow' },
-      { key: 'blurShadow', label: 'Blur Shadow' },
-      { key: 'shadowColor', label: 'Shadow Color' },
+      { key: 'blurShadow', label: 'Blur shadow' },
+      { key: 'shadowColor', label: 'Shadow color' },
     ],
   },
-  effect('grayscale', 'grayscale', 'Grayscale Value', { unit: '%' }),
-  effect('hue-rotate', 'hueRotate', 'Hue Rotate Value', { unit: 'deg' }),
-  effect('invert', 'invert', 'Invert Value', { unit: '%' }),
-  effect('opacity', 'opacity', 'Opacity Value', { choices: [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9, 1] }),
-  effect('saturate', 'saturate', 'Saturate Value', { unit: '%' }),
-  effect('sepia', 'sepia', 'Sepia Value', { unit: '%' }),
-  effect('url', 'url', 'Url String'),
+  effect('grayscale', 'grayscale', 'Grayscale value', { unit: '%' }),
+  effect('hue-rotate', 'hueRotate', 'Hue rotate value', { unit: 'deg' }),
+  effect('invert', 'invert', 'Invert value', { unit: '%' }),
+  effect('opacity', 'opacity', 'Opacity value', { choices: [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9, 1] }),
+  effect('saturate', 'saturate', 'Saturate value', { unit: '%' }),
+  effect('sepia', 'sepia', 'Sepia value', { unit: '%' }),
+  effect('url', 'url', 'URL string'),
   ...['none', 'inherit', 'initial', 'revert', 'revert-layer', 'unset'].map((type) => ({ type, fields: [] })),
 ];
 

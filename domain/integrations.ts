@@ -101,14 +101,14 @@ export interface StripeHookRecord extends StripeHook {
 export const stripeHooks: readonly StripeHook[] = [
   {
     id: 'sps',
-    title: 'Subscription Payment Succeeded',
+    title: 'Subscription payment succeeded',
     url: '/webhook/subscription/payment_succeeded',
     enabledEvents: ['invoice.payment_succeeded'],
     route: '/controls/subscriptionPayments',
   },
   {
     id: 'spf',
-    title: 'Subscription Payment Failed',
+    title: 'Subscription payment failed',
     url: '/webhook/subscription/payment_failed',
     enabledEvents: ['invoice.payment_failed'],
     route: '/controls/subscriptionPayments',

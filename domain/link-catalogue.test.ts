@@ -9,19 +9,19 @@ const rowOf = (title: string) => catalogue.find(({ link }) => link.title.trim() 
 
 test('each kind of record has its page', () => {
   const cases: [row: string, route: string][] = [
-    ['Product Collections', '/collections/x'],
+    ['Product collections', '/collections/x'],
     ['Bookables', '/bookables/x'],
     ['Subscribables', '/subscriptions/subscribe/x'],
-    ['Entities (List)', '/objects/x'],
-    ['Entities (Add)', '/objects/x/add'],
-    ['Page Collections (Stacks)', '/contentdetail/x?home=x'],
-    ['Page Collections (Indexes)', '/content/x'],
+    ['Entities (list)', '/objects/x'],
+    ['Entities (add)', '/objects/x/add'],
+    ['Page collections (stacks)', '/contentdetail/x?home=x'],
+    ['Page collections (indexes)', '/content/x'],
     ['Pages', '/contentdetail/x'],
-    ['Notebook Collections', '/mynotecollections/x'],
+    ['Notebook collections', '/mynotecollections/x'],
     ['Notebooks', '/mynotes/x'],
-    ['Notebook Collections (Staff)', '/notecollections/x'],
-    ['Notebooks (Staff)', '/notes/x'],
-    ['Segment Collections', '/mygroups/x'],
+    ['Notebook collections (staff)', '/notecollections/x'],
+    ['Notebooks (staff)', '/notes/x'],
+    ['Segment collections', '/mygroups/x'],
     ['Segments', '/group/x'],
   ];
   for (const [row, route] of cases) assert.equal(linkTo(rowOf(row), { id: 'x' }, usual).route, route, row);
@@ -46,12 +46,12 @@ test('a record stands in the rows of its kind, and in no other', () => {
       .filter((row) => row.records?.path === path && recordsOf(row, [record]).some((found) => row.shows?.(found) ?? true))
       .map(({ link }) => link.title.trim());
   assert.deepEqual(rowsOf('forms/forms/forms', { object: false }), ['Forms']);
-  assert.deepEqual(rowsOf('forms/forms/forms', { object: true }), ['Entities (List)', 'Entities (Add)']);
+  assert.deepEqual(rowsOf('forms/forms/forms', { object: true }), ['Entities (list)', 'Entities (add)']);
   assert.deepEqual(rowsOf('forms/forms/forms', {}), []);
   const notebooks = 'noteCollections/noteCollections/noteCollections';
-  assert.deepEqual([false, true].map((staff) => rowsOf(notebooks, { staff })), [['Notebooks'], ['Notebooks (Staff)']]); // prettier-ignore
-  assert.deepEqual(rowsOf('contentContainers', { displayProperty: null }), ['Page Collections (Indexes)']);
-  assert.deepEqual(rowsOf('contentContainers', { displayProperty: 'stack' }), ['Page Collections (Stacks)']);
+  assert.deepEqual([false, true].map((staff) => rowsOf(notebooks, { staff })), [['Notebooks'], ['Notebooks (staff)']]); // prettier-ignore
+  assert.deepEqual(rowsOf('contentContainers', { displayProperty: null }), ['Page collections (indexes)']);
+  assert.deepEqual(rowsOf('contentContainers', { displayProperty: 'stack' }), ['Page collections (stacks)']);
 });
 
 test('a document is linked to by its address, and pictures aren’t offered', () => {
@@ -79,7 +79,7 @@ test('a link takes from its record what was asked for', () => {
 });
 
 test('the page of a link can be made to show a way back or the menu', () => {
-  const stack = linkTo(rowOf('Page Collections (Stacks)'), { id: 'c1', title: 'home' }, usual);
+  const stack = linkTo(rowOf('Page collections (stacks)'), { id: 'c1', title: 'home' }, usual);
   const { title, route } = pickedLink(stack, newLinkOptions({ forceMenu: true, forceBack: true }));
   assert.deepEqual([title, route], ['Home', '/contentdetail/c1?home=c1&forceMenu=true']);
   assert.equal(pickedLink(rowOf('Bookables').link, newLinkOptions({ forceBack: true })).route, '/bookables?forceBack=true');

@@ -62,7 +62,7 @@ const rowsOf = ({ path, name, route, subroute, links = [{}] }: Linked, icon: str
   }));
 
 const featureRows = ({ singular, plural, icon, collections, items }: CollectionFeature) => [
-  ...rowsOf(collections, icon, `${singular} Collection`, `${singular} Collections`),
+  ...rowsOf(collections, icon, `${singular} collection`, `${singular} collections`),
   ...rowsOf(items, icon, singular, plural),
 ];
 
@@ -83,8 +83,8 @@ export const catalogue: readonly CatalogueRow[] = [
       page('Activity', '/engagement-index', 'time'),
       page('Locations', '/location', 'map'),
       page('Sign', '/sign', 'person'),
-      page('Signup', '/signup', 'person-add', guests),
-      page('Login', '/signin', 'log-in', guests),
+      page('Sign up', '/signup', 'person-add', guests),
+      page('Sign in', '/signin', 'log-in', guests),
     ],
   },
   ...[products, bookables, subscribables, forms, sequences].flatMap(featureRows),

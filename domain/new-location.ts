@@ -91,13 +91,13 @@ export const currencies = ['aud', 'usd', 'eur', 'cad', 'gbp', 'nzd'] as const;
 
 export const autoSetModes: readonly { value: AutoSet; label: string }[] = [
   { value: 'never', label: 'Never' },
-  { value: 'ifGeolocateAndClosest', label: 'If Closest' },
-  { value: 'ifGeolocateAndOnlyLocationWithinXKms', label: 'Closest and Only Location Within X Kms' },
+  { value: 'ifGeolocateAndClosest', label: 'If closest' },
+  { value: 'ifGeolocateAndOnlyLocationWithinXKms', label: 'Closest and only location within X kms' },
 ];
 
 export const manualSelectModes: readonly { value: ManualSelect; label: string }[] = [
   { value: 'always', label: 'Always' },
   { value: 'never', label: 'Never' },
-  { value: 'geolocateUnavailable', label: 'Geolocate Unavailable' },
-  { value: 'geolocateAndWithinXKms', label: 'Geolocate And Within X Kms' },
+  { value: 'geolocateUnavailable', label: 'Geolocate unavailable' },
+  { value: 'geolocateAndWithinXKms', label: 'Geolocate and within X kms' },
 ];

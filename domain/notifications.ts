@@ -129,14 +129,14 @@ interface Audience {
 
 /** In the order in which staff are offered them. */
 export const audiences: Readonly<Record<AudienceKind, Audience>> = {
-  all: { label: 'All Users' },
-  location: { label: 'Store Location', choice: 'topic', missing: 'Choose a location.' },
+  all: { label: 'All users' },
+  location: { label: 'Store location', choice: 'topic', missing: 'Choose a location.' },
   userGroup: { label: 'Segment', choice: 'groupId', missing: 'Choose a segment.' },
-  lastPurchase: { label: 'Last Purchase', choice: 'days', missing: 'Enter the number of days.' },
-  lastActive: { label: 'Last Active', choice: 'days', missing: 'Enter the number of days.' },
-  cart: { label: 'Abandoned Cart' },
-  reward: { label: 'Reward Program', choice: 'rewardId', missing: 'Choose a reward program.' },
-  content: { label: 'Content Engagement', choice: 'contentId', missing: 'Choose a content item.' },
+  lastPurchase: { label: 'Last purchase', choice: 'days', missing: 'Enter the number of days.' },
+  lastActive: { label: 'Last active', choice: 'days', missing: 'Enter the number of days.' },
+  cart: { label: 'Abandoned cart' },
+  reward: { label: 'Reward program', choice: 'rewardId', missing: 'Choose a reward program.' },
+  content: { label: 'Content engagement', choice: 'contentId', missing: 'Choose a content item.' },
 };
 
 /** What is missing in its audience before it can be sent. */

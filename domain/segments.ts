@@ -50,7 +50,7 @@ export const newSegment = (own: Partial<SegmentRecord> = {}): SegmentRecord => (
 });
 
 /**
- * Whether people in these groups can join a segment by themselves. Where it names itself in "Only Show Segment", its members alone see it
+ * Whether people in these groups can join a segment by themselves. Where it names itself in "Only show segment", its members alone see it
  * in lists, and whoever has its link can join.
  */
 export function isJoinable(
@@ -101,7 +101,7 @@ type Restrictable = Pick<CollectionKind, 'path' | 'restrictable' | 'discount'>;
 /** In the order in which staff see them. */
 export const restrictableKinds: readonly RestrictableKind[] = [
   ...[pages, notebooks].flatMap(kindsOf),
-  { path: shippingMethodsPath, restrictable: 'Shipping Method' },
+  { path: shippingMethodsPath, restrictable: 'Shipping method' },
   ...[sequences, bookables, forms, subscribables].flatMap(kindsOf),
   ...[products.items, products.collections],
   ...Object.values(newer).flatMap(kindsOf),

@@ -133,13 +133,13 @@ export const borderStyles = ['Solid', 'Dashed', 'Dotted', 'Double', 'Ridge', 'In
 /** How many twelfths of a row one element takes. */
 export const columnChoices = [1, 2, 3, 4, 6, 12].map((count) => ({
   value: String(12 / count),
-  label: `${count} Column${count > 1 ? 's' : ''} Per Row`,
+  label: `${count} column${count > 1 ? 's' : ''} per row`,
 }));
 
 export const weightChoices = [
-  { value: '100', label: '1 (Lightest)' },
+  { value: '100', label: '1 (lightest)' },
   ...['2', '3', '4'].map((label) => ({ value: `${label}00`, label })),
   { value: null, label: 'Default' },
   ...['5', '6', '7', '8'].map((label) => ({ value: `${label}00`, label })),
-  { value: '900', label: '9 (Boldest)' },
+  { value: '900', label: '9 (boldest)' },
 ];

@@ -64,7 +64,7 @@ export function isOpenToGroups(
   return (!rule.requiredGroups?.length || rule.requiredGroups.some(isMember)) && !rule.restrictedGroups?.some(isMember);
 }
 
-/** "Only Show Segment" alone, with what others read. */
+/** "Only show segment" alone, with what others read. */
 export type SegmentRule = Pick<VisibilityRule, 'requiredGroups' | 'restrictedMessage' | 'restrictedRoute'>;
 
 /** Whom a collection is for, as far as what is in it takes that over. "all" keeps nobody out. */

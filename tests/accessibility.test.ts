@@ -7,9 +7,9 @@ import type { Who } from './person.ts';
 
 /** Where each of them goes, and what is there to read. */
 const ways: Partial<Record<Who, Record<string, string>>> = {
-  guest: { '#/sign': 'Signup', '#/location': 'saturday:' },
+  guest: { '#/sign': 'Sign up', '#/location': 'saturday:' },
   member: {
-    '#/profile': 'Logout',
+    '#/profile': 'Sign out',
     '#/profile/verify': 'Verify',
     '#/support': 'No messages yet',
     '#/bookings': 'Your bookings appear here.',
@@ -19,12 +19,12 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     '#/controls/tools': 'RELATORS',
     '#/controls/import-assets/add': 'Merges',
     '#/location/manager': 'Studio',
-    [`#/location/manager/${firstLocation}`]: 'Display Name',
+    [`#/location/manager/${firstLocation}`]: 'Display name',
     '#/form-manager/settings': '1 - received',
     '#/form-review': 'None',
     '#/notifications/send/add?mode=push': 'Audience',
     '#/products/manager/add': 'Inventory',
-    '#/contentContainerManager': 'Page Collections',
+    '#/contentContainerManager': 'Page collections',
     '#/contentManager?collectionId=add': 'Detail',
     '#/pages/manager?mode=features': 'Memberships',
     '#/pages/manager?mode=homepages': 'Defaults',

@@ -14,7 +14,7 @@ journey('staff have those who book an appointment reminded two hours before', as
   const sam = await person('staff', { at: '#/bookables/manager/massage' });
   await sam.tap('Settings');
   await sam.tap('Reminders');
-  await sam.tap('Add Reminder');
+  await sam.tap('Add reminder');
   await sam.tap('Processes');
   for (const [counter, key, presses] of [
     ['days', 'ArrowRight', 1],
@@ -22,13 +22,13 @@ journey('staff have those who book an appointment reminded two hours before', as
   ] as const) {
     // prettier-ignore
     await sam.tap('Add Process');
-    await sam.tap('Send a Push Notification');
+    await sam.tap('Send a push notification');
     await sam.see('asap after the booking start time.');
     await sam.tap(counter);
     const slider = sam.page.getByRole('slider');
     for (let i = 0; i < presses; i++) await slider.press(key);
     await sam.see(counter === 'days' ? '24.00 hours after the booking start time.' : '2.00 hours before the booking start time.');
-    await sam.fill('Push Title', counter === 'days' ? 'How was it?' : 'See you soon');
+    await sam.fill('Push title', counter === 'days' ? 'How was it?' : 'See you soon');
     await sam.tap('Add');
   }
   await sam.see('-120mins');
@@ -38,7 +38,7 @@ journey('staff have those who book an appointment reminded two hours before', as
   const [rule] = documents.query({ collection: autoprocessorsPath, where: [], order: [] });
   assert.deepEqual(
     [rule!['name'], rule!['marker'], rule!['triggerTypes'], rule!['triggerFilterIds']],
-    ['Massage Autoreminder', 'autoreminder', ['booking'], ['massage']],
+    ['Massage autoreminder', 'autoreminder', ['booking'], ['massage']],
   );
   assert.deepEqual(
     rule!['processTemplates'].map(({ title, minsFromTrigger }: Record<string, unknown>) => [title, minsFromTrigger]),
@@ -64,7 +64,7 @@ journey('staff have those who book an appointment reminded two hours before', as
 
   await sam.tap('Back');
   await sam.tap('Reminders');
-  await sam.tap('Massage Autoreminder');
+  await sam.tap('Massage autoreminder');
   await sam.tap('Delete');
   await sam.tap('Delete');
   await sam.isAt('#/bookables/manager/massage');
@@ -94,7 +94,7 @@ journey('a duplicated automation starts nothing yet, and merging says what becom
   assert.deepEqual(copy['triggerTypes'], [], 'nobody gets everything twice');
   await sam.open(`#/controls/autoprocess-manager/${copy.id}`);
   await sam.tap('Triggers');
-  await sam.page.getByRole('button', { name: /^Trigger Type/ }).click();
+  await sam.page.getByRole('button', { name: /^Trigger type/ }).click();
   await sam.tap('booking start');
   await sam.tap('Done');
   await sam.tap('Save');

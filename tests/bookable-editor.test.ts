@@ -56,7 +56,7 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   await until(() => itsNumber() === 4);
   await sam.tap('Done');
   await sam.see('4 people have booked them.');
-  await sam.tap('Reconcile Old Items');
+  await sam.tap('Reconcile old items');
   await sam.tap('Save');
   await sam.see('Saved bookable');
   assert.deepEqual(times(stored(business)), ['Mon 19:30', 'Thu 19:30']);
@@ -64,12 +64,12 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
 
   await sam.tap('Yoga - 19:30');
   await sam.tap('Delete');
-  await sam.tap('Delete Rule Only');
+  await sam.tap('Delete rule only');
   await sam.tap('Classes');
   await sam.tap('Add Class');
-  await sam.fill('Start Time', '2030-05-06T09:00');
+  await sam.fill('Start time', '2030-05-06T09:00');
   await sam.fill('Duration (mins)', '45');
-  await sam.fill('Start Time', '2030-05-07T10:00');
+  await sam.fill('Start time', '2030-05-07T10:00');
   await sam.see('until Tue 7 May 2030, 10:45 AM AEST');
   await sam.see(/^Add$/);
   await sam.fill('Number', '3');
@@ -82,7 +82,7 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
 
   // By hand first, then every week: what was added here is known again when it comes back
   await sam.tap('Tue 7 May 2030, 10:00 AM - 10:45 AM');
-  await sam.tap('Convert to Weekly Rule');
+  await sam.tap('Convert to weekly rule');
   await sam.tap('Convert');
   await sam.tap('Save');
   await until(() => stored(business)!.recurranceConfigs.length === 1);
@@ -104,11 +104,11 @@ journey('staff set up a calendar with a pause, and an appointment in two parts',
   await sam.tap('Appointments');
   await sam.tap('Add Appointment');
   await sam.fill('Title', 'Colour');
-  await sam.tap('Split Gap');
+  await sam.tap('Split gap');
   await sam.tap('45 mins');
-  await sam.tap('Split Length');
+  await sam.tap('Split length');
   await sam.tap('15 mins');
-  await sam.seeNoMore('Post Prep');
+  await sam.seeNoMore('Post prep');
   await sam.tap('Add');
   await sam.tap('Settings');
   await sam.tap('Unavailabilities');
@@ -116,7 +116,7 @@ journey('staff set up a calendar with a pause, and an appointment in two parts',
   await sam.fill('Name', 'Lunch');
   await sam.tap('Day');
   await sam.tap('monday');
-  await sam.fill('Starts At', '12:00');
+  await sam.fill('Starts at', '12:00');
   await sam.tap('Add');
   await sam.see('monday 12:00, 60 mins');
   await sam.tap('Done');
@@ -136,7 +136,7 @@ journey('staff set up a calendar with a pause, and an appointment in two parts',
   await sam.tap('Done');
   await sam.see('price: $80');
   await sam.tap('Restrict');
-  await sam.fill('No Booking Within (Mins)', '90');
+  await sam.fill('No booking within (mins)', '90');
   await sam.tap('Save');
   await sam.see('Saved bookable');
   assert.ok(free().length, 'saving leaves what the backend has worked out');
@@ -181,7 +181,7 @@ journey('two classes are merged: everybody keeps the date that they have booked,
   await sam.page.getByRole('button', { name: 'Merge' }).last().click();
   await sam.see('Select a bookable to merge "Yoga" into;');
   await sam.tap('Pilates');
-  await sam.tap('Merge and Delete');
+  await sam.tap('Merge and delete');
   await sam.see('Merged and deleted');
   await until(() => documents.read('bookings/late')!['bookableId'] === 'Pilates');
   assert.deepEqual(
@@ -200,12 +200,12 @@ journey('two classes are merged: everybody keeps the date that they have booked,
   await sam.page.getByRole('button', { name: 'Merge' }).first().click();
   await sam.see('Select a bookable to merge "Party" into;');
   await sam.tap('Pilates');
-  await sam.tap('Merge and Delete');
+  await sam.tap('Merge and delete');
   await sam.see('3 people have booked');
   await sam.tap('Go back');
   await sam.page.getByRole('button', { name: 'Merge' }).first().click();
   await sam.tap('Pilates');
-  await sam.tap('Merge and Delete');
+  await sam.tap('Merge and delete');
   await sam.tap('Cancel for all');
   await sam.see('Left for you to do');
   await sam.tap('OK');

@@ -146,7 +146,7 @@ journey('staff keep bookables in collections', async ({ business, person }) => {
   await staff.tap('Settings');
   await staff.fill('Name', 'Courses');
   await staff.tap('Save');
-  await staff.see('Saved Collection');
+  await staff.see('Saved collection');
   assert.equal(business.documents.read(`${bookableGroupsPath}/studio`)!['name'], 'Courses');
   await staff.tap('yoga');
   await staff.isAt('#/bookables/manager/yoga');

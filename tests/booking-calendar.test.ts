@@ -68,7 +68,7 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   await sam.page.keyboard.press('Escape');
 
   await sam.tap('Free at 09:30');
-  await sam.tap('Add Placeholder');
+  await sam.tap('Add placeholder');
   await sam.see('Blocked out');
   const [placeholder] = documents.query({ collection: placeholdersPath, where: [], order: [] });
   assert.partialDeepStrictEqual(placeholder, { bookable: 'Massage', start: at(9), end: at(11) });
@@ -79,11 +79,11 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   await sam.seeNoMore('Recalculate');
 
   await sam.tap('Free at 10:45');
-  await sam.tap('Add Booking');
+  await sam.tap('Add booking');
   await sam.tap('Half an hour');
-  await sam.tap('Book Now');
+  await sam.tap('Book now');
   await sam.see('The time you selected is no longer available.');
-  await sam.tap('Ignore and Book');
+  await sam.tap('Ignore and book');
   await sam.tap('Step 3');
   await sam.see(`${dateText(monday.toDate(), zone, 'day')}, 10:45 AM`);
   await sam.isAt('#/pos?mode=checkout');

@@ -199,7 +199,7 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await anna.see('you cannot exceed 10 for this bookable');
   await anna.fill('Change number', '3');
   await anna.tap('For someone else?');
-  await anna.fill('First Name', 'Ben');
+  await anna.fill('First name', 'Ben');
   await offer(business, yoga([{ capacity: 2 }], terms));
   await anna.tap('Book, pay $60 later');
   await anna.see('The time you selected is no longer available.');
@@ -230,7 +230,7 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
   await anna.isAt('#/thanks?mode=bookable&id=advice&status=confirmed');
   const [{ id }] = all(business, 'bookings') as [BookingRecord];
   await anna.open(`#/booking-details?id=${id}&date=${second.toISOString()}&change=true`);
-  await anna.tap('Change Time?');
+  await anna.tap('Change time?');
   await anna.tap('Yes');
   assert.deepEqual(all(business, 'bookings')[0]!.startTime, first);
 

@@ -10,9 +10,9 @@ journey('staff keep a function for the build of their app, and the code outlives
     await staff.tap('Type');
     await staff.tap(type);
   };
-  await choose('Global Styles');
+  await choose('Global styles');
   await staff.fill('Code', 'export const news = 1;');
-  await choose('Firebase Functions');
+  await choose('Firebase functions');
   await staff.fill('Export', 'news');
   await staff.see('export const news = 1;');
   await staff.tap('Add');

@@ -137,7 +137,7 @@ journey('a counter that staff have merged into another one comes back with its r
   await sam.page.getByRole('button', { name: 'Merge' }).last().click();
   await sam.see('Select a counter to merge');
   await sam.page.locator('ion-alert').getByRole('button', { name: 'points' }).click();
-  await sam.tap('Merge and Delete');
+  await sam.tap('Merge and delete');
   await sam.see('Merged and deleted');
   assert.deepEqual([rulesOf('stamps'), rulesOf('points')], [undefined, ['mat', 'tea']]);
   assert.equal(documents.read(`${programsPath}/points`)!['requiredStamps'], 10);

@@ -16,17 +16,17 @@ journey('staff make a discount code, and a member can use it', async ({ business
   const staff = await person('staff', { at: '#/checkout/manager/discount/add' });
   await staff.see('Members can’t type it anywhere yet');
   await staff.open('#/checkout/manager/discount?mode=store');
-  await staff.tap('Enable Store Discounts');
+  await staff.tap('Enable store discounts');
   await staff.tap('Save');
   await staff.see('Saved');
   await staff.tap('Add');
   await staff.seeNoMore('Members can’t type it anywhere yet');
   await staff.fill('Name', 'Welcome');
-  await staff.fill('Percentage Discount (%)', '15');
+  await staff.fill('Percentage discount (%)', '15');
   await staff.fill('Code', 'HELLO');
-  await staff.tap('Limit Usage');
-  await staff.fill('Expiry Date', '2999-12-31');
-  await staff.tap('First Purchase');
+  await staff.tap('Limit usage');
+  await staff.fill('Expiry date', '2999-12-31');
+  await staff.tap('First purchase');
   await staff.tap('Add');
   await staff.see('Saved discount');
   await staff.isAt('#/checkout/manager/discount/0');
@@ -40,8 +40,8 @@ journey('staff make a discount code, and a member can use it', async ({ business
   await staff.page.waitForFunction(() => [...document.querySelectorAll('input')].some(({ value }) => value === '25'));
   const other = newDiscountCode({ name: 'Summer', code: 'SUN' });
   await store(business, { discountCodes: [other, welcome] });
-  await staff.tap('Limit Users');
-  await staff.tap('Only Segment');
+  await staff.tap('Limit users');
+  await staff.tap('Only segment');
   await staff.tap('Vip');
   await staff.seeNoMore('Saved discount');
   await staff.tap('Save');
@@ -50,13 +50,13 @@ journey('staff make a discount code, and a member can use it', async ({ business
   assert.equal(settings(business).allowDiscountCheckout, true);
   assert.match((await claim('HELLO')).message, /not in the correct group/);
 
-  await staff.tap('Only Segment');
+  await staff.tap('Only segment');
   await staff.tap('none');
   const { firstName, lastName } = { firstName: 'anna', lastName: 'berg' };
   await business.documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { firstName, lastName } }]);
   await staff.fill('first name', 'Anna ');
   await staff.tap('anna berg');
-  await staff.see(`Limited to Uid: ${anna.uid}`);
+  await staff.see(`Limited to user ID: ${anna.uid}`);
 
   await store(business, { discountCodes: [other] });
   await staff.see('Somebody has deleted this meanwhile.');
@@ -71,8 +71,8 @@ journey('staff make a discount code, and a member can use it', async ({ business
 journey('staff say how the business sells, each on their own page', async ({ business, person }) => {
   const before = settings(business);
   const staff = await person('staff', { at: '#/checkout/manager/instore-payment' });
-  await staff.fill('Add Method', 'Bank Transfer');
-  await staff.tap('Add Payment Method');
+  await staff.fill('Add method', 'Bank Transfer');
+  await staff.tap('Add Payment method');
   await store(business, { discountCodes: [newDiscountCode({ code: 'SUN' })] });
   await staff.tap('Save');
   await staff.see('Saved checkout settings.');
@@ -82,7 +82,7 @@ journey('staff say how the business sells, each on their own page', async ({ bus
   await staff.see('Saved checkout settings.');
 
   await staff.open('#/checkout/manager/shipping-config');
-  await staff.fill('City Default', 'Perth');
+  await staff.fill('City default', 'Perth');
   await staff.tap('Choose on the map');
   await staff.fill('Find a town', 'Bendigo');
   await staff.tap('Bendigo, Australia');

@@ -55,7 +55,7 @@ journey('who opens what is kept for a segment reads so, and guests who sign in a
   await documents.write([put(`users/${anna.uid}/groups/gold`, {})]);
   await guest.open('#/contentdetail/lesson');
   await shown(guest, 'Lesson').getByRole('button', { name: 'Sign in' }).click();
-  await guest.tap('Login');
+  await guest.tap('Sign in');
   await guest.fill('Email', anna.email);
   await guest.fill('Password', anna.password);
   await guest.page.keyboard.press('Enter');
@@ -76,7 +76,7 @@ journey('a guest who presses "Join" signs in first, and is in afterwards', async
   assert.equal(await guest.page.getByText('You are in!').count(), 0);
   // There is a tab of that name, too
   await guest.page.locator('ion-toast').getByRole('button', { name: 'Sign in' }).click();
-  await guest.tap('Login');
+  await guest.tap('Sign in');
   const anna = await business.member();
   await guest.fill('Email', anna.email);
   await guest.fill('Password', anna.password);

@@ -29,7 +29,7 @@ journey('a code page reads the database and draws, starts again after a save, an
       createBarChart('{{id}}-chart', products, 'title', 'price');
     }
     main();`;
-  const chart = scriptSnippets.find(({ name }) => name === 'Create Bar Chart')!.text;
+  const chart = scriptSnippets.find(({ name }) => name === 'Create bar chart')!.text;
   const own = {
     html: '<p id="{{id}}-said"></p><canvas id="{{id}}-chart"></canvas>',
     scripts: [script(chart, ['preload', 'true']), script(main('Sold'))],
@@ -117,7 +117,7 @@ journey('every snippet works as it is inserted, from the app itself', async (sta
   await anna.tap('Our <studio>');
   await anna.isAt("#/location?from='here'");
 
-  const slides = scriptSnippets.find(({ name }) => name === 'Create Slides')!.text;
+  const slides = scriptSnippets.find(({ name }) => name === 'Create slides')!.text;
   const blocks = ['One', 'Two'].map((title) => ({ ...newCodeBlock(), title, html: `Part ${title}`, scripts: [script(slides)] }));
   await business.documents.write([{ type: 'set', path: 'content/tour', data: newContentPage({ id: 'tour', content: blocks }) }]);
   await anna.open('#/contentdetail/tour');
@@ -170,7 +170,7 @@ journey('staff make a page out of snippets, and members have it', async ({ busin
   await anna.tap('Add');
   await anna.see('A script needs code or an attribute');
   await anna.tap('Snippet');
-  await anna.tap('Main Function');
+  await anna.tap('Main function');
   await anna.page.locator('ion-alert').getByRole('button', { name: 'Add', exact: true }).click();
   await anna.tap('Okay');
   await anna.see(/async function main/);
@@ -247,7 +247,7 @@ journey('what a page of staff runs hears no password that is typed later, and pe
   await guest.open('#/checkout?x=1');
   await guest.page.waitForFunction(() => !('isSame' in window));
   await guest.isAt('#/sign');
-  await guest.tap('Login');
+  await guest.tap('Sign in');
   await guest.fill('Email', email);
   await guest.fill('Password', password);
   await guest.page.keyboard.press('Enter');

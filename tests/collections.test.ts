@@ -78,7 +78,7 @@ journey('staff put the pages of a collection in order, duplicate one and merge t
   await anna.page.getByRole('button', { name: 'Merge' }).last().click();
   await anna.see('Select a page to merge "Prices" into;');
   await anna.tap('News');
-  await anna.tap('Merge and Delete');
+  await anna.tap('Merge and delete');
   await anna.see('Merged and deleted');
   assert.deepEqual([documents.read('content/d'), documents.read('content/b')!['heading']], [null, 'News']);
 

@@ -24,14 +24,14 @@ journey('two staff edit one record at the same time, and both edits survive', as
   const stored = await openLocation(start);
   const [anna, ben] = await Promise.all([start.person('staff', { at }), start.person('staff', { at, width: 1400 })]);
 
-  await anna.fill('Display Name', 'Main Street');
+  await anna.fill('Display name', 'Main Street');
   await anna.tap('Location');
   await anna.fill('City', 'Perth');
-  await ben.fill('Display Name', 'Centre');
+  await ben.fill('Display name', 'Centre');
   await ben.tap('Location');
   await ben.fill('State', 'WA');
   await ben.tap('Financial');
-  await ben.fill('Tax Rate', '12.5');
+  await ben.fill('Tax rate', '12.5');
   await save(ben);
 
   await anna.tap('Financial');
@@ -40,7 +40,7 @@ journey('two staff edit one record at the same time, and both edits survive', as
   assert.deepEqual([stored()['name'], stored()['taxRate'], stored()['own']], ['Main Street', 12.5, 'kept']);
   assert.deepEqual([stored()['address'].city, stored()['address'].state], ['Perth', 'WA']);
 
-  await anna.fill('Tax Rate', '');
+  await anna.fill('Tax rate', '');
   await save(anna);
   assert.equal(stored()['taxRate'], null);
 
@@ -59,16 +59,16 @@ journey('a refused save says so, and the next one stores everything', async (sta
     .map(({ id }) => ({ path: `users/${id}/groups/staff` }));
   const membership = documents.read(role)!;
 
-  await anna.fill('Display Name', 'Main Street');
+  await anna.fill('Display name', 'Main Street');
   await documents.write([{ type: 'delete', path: role }]);
   await anna.tap('Save');
-  await anna.see('Not Saved');
+  await anna.see('Not saved');
   await anna.tap('OK');
   await anna.expectProblem(/Only staff may/);
 
   await documents.write([{ type: 'set', path: role, data: membership }]);
   await anna.tap('Financial');
-  await anna.fill('Tax Name', 'VAT');
+  await anna.fill('Tax name', 'VAT');
   await save(anna);
   assert.deepEqual([stored()['name'], stored()['taxName']], ['Main Street', 'VAT']);
 
@@ -92,7 +92,7 @@ journey('a slow line makes one record of two taps, and leaves people where they 
   });
   await anna.page.reload();
   await anna.tap('Add');
-  await anna.fill('Display Name', 'Main');
+  await anna.fill('Display name', 'Main');
   await anna.tap('Set the point');
   await anna.page.locator('app-map .leaflet-container').click({ position: { x: 150, y: 200 } });
 
@@ -127,5 +127,5 @@ journey('a picture of this device goes into the library and into the record, sca
   await save(anna);
 
   const [item] = start.business.documents.query({ collection: 'media', where: [], order: [] });
-  assert.deepEqual([item!['type'], item!['title'], stored()['photos']], ['image', 'New Image', [item!['url']]]);
+  assert.deepEqual([item!['type'], item!['title'], stored()['photos']], ['image', 'New image', [item!['url']]]);
 });

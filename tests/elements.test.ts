@@ -34,22 +34,22 @@ journey(
     await preview.locator('img').waitFor();
 
     await anna.tap('Formatting');
-    await anna.tap('Base Color');
+    await anna.tap('Base color');
     await anna.tap('Secondary');
-    await anna.tap('Heading Weight');
-    await anna.tap('9 (Boldest)');
+    await anna.tap('Heading weight');
+    await anna.tap('9 (boldest)');
     await anna.page.getByRole('switch', { name: 'Button', exact: true }).click();
-    await anna.fill('Button Text', 'Now');
-    await anna.fill('Grid Col Size Phone', '12');
+    await anna.fill('Button text', 'Now');
+    await anna.fill('Grid col size phone', '12');
     await anna.tap('Advanced');
     await anna.fill('New segment', 'Bookers');
-    await anna.tap('Add Query Param');
+    await anna.tap('Add Query param');
     await anna.fill('Key', 'from');
     await anna.fill('Value', 'home');
     await anna.page.getByRole('button', { name: 'Add', exact: true }).last().click();
     await anna.see('from');
     await anna.tap('Restrict');
-    await anna.tap('Only Show Authentication');
+    await anna.tap('Only show authentication');
     await anna.tap('authenticated');
     await anna.tap('Done');
     await anna.tap('Add');
@@ -81,7 +81,7 @@ journey(
 
     await anna.tap('Book a class');
     await anna.tap('Restrict');
-    await anna.tap('Only Show Authentication');
+    await anna.tap('Only show authentication');
     await anna.tap('authenticated');
     await anna.tap('unauthenticated');
     await anna.page.getByRole('button', { name: 'Done' }).last().click();
@@ -100,8 +100,8 @@ journey(
     await anna.field('Heading');
     assert.equal(await anna.page.getByText('Description', { exact: true }).count(), 0);
     await anna.tap('Formatting');
-    await anna.see('Icon Position');
-    assert.equal(await anna.page.getByText(/Button Text|Grid Col Size/).count(), 0);
+    await anna.see('Icon position');
+    assert.equal(await anna.page.getByText(/Button text|Grid Col Size/).count(), 0);
     await anna.page.locator('ion-modal').getByRole('button', { name: 'Delete' }).click();
     await anna.see('None');
 
@@ -136,18 +136,18 @@ journey(
     };
     await anna.tap('Styles');
     await set('Padding', () => anna.fill('Top', '12'));
-    await set('Radius', () => anna.fill('Top Left', '0'));
+    await set('Radius', () => anna.fill('Top left', '0'));
     await set('Border', () => anna.fill('Color', '#ff0000'));
-    await set('Border Sides', () => anna.tap('Left'));
-    await set('Minimum Height', async () => {
+    await set('Border sides', () => anna.tap('Left'));
+    await set('Minimum height', async () => {
       await anna.tap('Custom');
       await anna.fill('Css', 'calc(100vh - 56px)');
     });
-    await set('Image Filter', async () => {
-      await anna.fill('Sepia Value', '30');
+    await set('Image filter', async () => {
+      await anna.fill('Sepia value', '30');
     });
     // What isn't saved is still there, and isn't stored
-    await anna.tap('Heading Size');
+    await anna.tap('Heading size');
     await anna.fill('Size', '30');
     await anna.tap('Close');
     await anna.tap('Save');
@@ -162,10 +162,10 @@ journey(
       ['calc(100vh - 56px)', true, 'sepia(30%)', null],
     );
 
-    await set('Heading Size', async () => assert.equal(await (await anna.field('Size')).inputValue(), '30'));
+    await set('Heading size', async () => assert.equal(await (await anna.field('Size')).inputValue(), '30'));
     await anna.tap('Padding');
     await anna.tap('Reset Padding');
-    await anna.tap('Minimum Height');
+    await anna.tap('Minimum height');
     assert.equal(await (await anna.field('Css')).inputValue(), 'calc(100vh - 56px)');
     await anna.tap('Close');
     await anna.seeNoMore('Saved section');

@@ -28,14 +28,14 @@ journey('staff build a waiver on a phone', async (start) => {
   const required = () => anna.tap('Required');
   await addField(anna, 'Text', 'Full name', required);
   await addField(anna, 'Date', 'Birthday', required);
-  await addField(anna, 'Toggle (On/Off)', 'Any injury?');
-  await addField(anna, 'Extended Text', 'What happened?', async () => {
+  await addField(anna, 'Toggle (on/off)', 'Any injury?');
+  await addField(anna, 'Extended text', 'What happened?', async () => {
     await required();
-    await anna.tap('Conditional Field');
+    await anna.tap('Conditional field');
     await anna.page.getByRole('radio', { name: 'Any injury?' }).click();
     await anna.see('if “Any injury?” is on');
   });
-  await addField(anna, 'Single Select', 'Level', () => anna.fill('Options', 'Beginner\nAdvanced, or so\n'));
+  await addField(anna, 'Single select', 'Level', () => anna.fill('Options', 'Beginner\nAdvanced, or so\n'));
   await addField(anna, 'Signature', 'Signature', required);
   await addField(anna, 'Image', 'Photo');
   await anna.tap('Save form');
@@ -75,7 +75,7 @@ journey('two staff work on the fields of one form, and nothing is lost', async (
   await anna.fill('Name', 'Article');
   await anna.see(/all existing object keys will be invalidated/);
   await ben.tap('Item');
-  await ben.fill('Default Value', 'Towel');
+  await ben.fill('Default value', 'Towel');
   await ben.tap('Done');
   await ben.see('Saved form');
   await addField(ben, 'Number', 'Price');
@@ -99,7 +99,7 @@ journey('two staff work on the fields of one form, and nothing is lost', async (
 
   await addField(ben, 'Dictionary', 'Maker');
   await ben.tap('Maker');
-  await (await ben.field('Default Value')).fill('{"name":');
+  await (await ben.field('Default value')).fill('{"name":');
   await ben.tap('Done');
   await ben.see(/The default value of "Maker" can't be read/);
   assert.equal(stored().length, 3);

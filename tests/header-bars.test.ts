@@ -25,10 +25,10 @@ journey("two staff work on the header bars at once, and a member's page follows 
   await anna.tap('Add Toolbar');
   await anna.tap('Add Element');
   await anna.tap('Type');
-  await anna.tap('Scrollable Chips');
+  await anna.tap('Scrollable chips');
   // One link opens at once, to be completed
   await anna.tap('Make Subelements from links');
-  await anna.see('Link Selector');
+  await anna.see('Link selector');
   await anna.tap('Notifications');
   await anna.tap('Add');
   await anna.see('Edit Subelement');
@@ -58,10 +58,10 @@ journey('a list of pages for a header bar stays as it is until others are picked
   const staff = await person('staff', { at });
   await staff.tap('Toolbar 1 (Pages)');
   await staff.tap('Settings');
-  await staff.tap('Add to Only Show Routes');
-  await staff.fill('Only Show Routes 1', '/location');
-  await staff.tap('Pick Only Show Routes');
-  await staff.see('Link Selector');
+  await staff.tap('Add to Only show routes');
+  await staff.fill('Only show routes 1', '/location');
+  await staff.tap('Pick Only show routes');
+  await staff.see('Link selector');
   await staff.tap('Close');
   await staff.tap('Done');
   await staff.tap('Save');

@@ -27,40 +27,40 @@ journey('staff connect mail and text messages, and try both out', async ({ busin
   }) as [{ id: string; email: string }];
   await business.documents.write([{ type: 'merge', path: `users/${uid}`, data: { phone: '0412 345 678' } }]);
 
-  await staff.fill('Sender Email', 'hello@studio.example');
-  await staff.fill('Subject Prefix', 'Studio:');
+  await staff.fill('Sender email', 'hello@studio.example');
+  await staff.fill('Subject prefix', 'Studio:');
   await staff.fill('ApiKey', 'SG.bad');
   await staff.tap('Save');
   await staff.see('Thanks for adding an email sender to your app.');
   await staff.tap('OK');
   await staff.fill('ApiKey', ' SG.good ');
   await staff.tap('Send a test');
-  await staff.see('Test Error');
+  await staff.see('Test error');
   await staff.see(/The key is not valid\./);
   await staff.expectProblem(/502/);
   await staff.tap('OK');
   await staff.tap('Save');
-  await staff.see('Sender Added');
+  await staff.see('Sender added');
   await staff.tap('OK');
   assert.equal(await (await staff.field('ApiKey')).inputValue(), '');
   assert.equal(business.documents.read(emailPath)?.['apiKey'], 'SG.good');
   await staff.tap('Send a test');
-  await staff.see('Test Successful');
+  await staff.see('Test successful');
   await staff.tap('OK');
   const mail = JSON.parse(sent.pop()!);
   assert.deepEqual([mail.personalizations[0].to[0].email, mail.subject], [email, 'Studio: Test']);
 
   await staff.open('#/setupTwilio');
   await staff.see(/"\+61412345678"/);
-  await staff.fill('Account Sid', 'AC1');
-  await staff.fill('Account Auth Token', 'token');
-  await staff.fill('Sender No.', '+12345678901');
-  await staff.fill('Message Prefix', 'Studio:');
+  await staff.fill('Account SID', 'AC1');
+  await staff.fill('Account auth token', 'token');
+  await staff.fill('Sender number', '+12345678901');
+  await staff.fill('Message prefix', 'Studio:');
   await staff.tap('Save');
   await staff.see('Saved twilio configuration');
   await staff.tap('OK');
   await staff.tap('Send a test');
-  await staff.see('Test Successful');
+  await staff.see('Test successful');
   const text = new URLSearchParams(sent.pop());
   assert.deepEqual([text.get('To'), text.get('Body')?.startsWith('Studio: This is a test')], ['+61412345678', true]);
 
@@ -90,9 +90,9 @@ journey('staff connect statistics, and store the AI key once', async ({ business
   await staff.open('#/setupAnalytics');
   await staff.see(/please ensure you correctly enter your tracking id/);
   await staff.page.route(/google/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
-  await staff.fill('Tracking Id', 'UA-12345678-1');
+  await staff.fill('Tracking ID', 'UA-12345678-1');
   await staff.tap('Save');
-  await staff.see('Tracking Added');
+  await staff.see('Tracking added');
   await staff.isAt('#/controls');
   assert.equal(business.documents.read(analyticsPath)?.['trackingId'], 'UA-12345678-1');
 });
@@ -102,17 +102,17 @@ journey('staff connect their card service once, and hear of what it charges', as
   const staff = await person('staff', { at: '#/setupStripe' });
   await staff.page.route(/stripe\.(com|network)/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
   await staff.see(/Real keys end the test mode/);
-  await staff.fill('Stripe Publishable', 'sk_test_good');
-  await staff.fill('Stripe Secret', 'pk_test_good');
+  await staff.fill('Stripe publishable', 'sk_test_good');
+  await staff.fill('Stripe secret', 'pk_test_good');
   await staff.seeDisabled('Save');
-  await staff.fill('Stripe Secret', ' sk_test_good ');
+  await staff.fill('Stripe secret', ' sk_test_good ');
   for (const pasted of ['pk_test_goodsk_test_good', 'Key: pk_test_good']) {
-    await staff.fill('Stripe Publishable', pasted);
+    await staff.fill('Stripe publishable', pasted);
     await staff.seeDisabled('Save');
   }
-  await staff.fill('Stripe Publishable', ' pk_test_good ');
+  await staff.fill('Stripe publishable', ' pk_test_good ');
   await staff.tap('Save');
-  await staff.see('Keys Added');
+  await staff.see('Keys added');
   await staff.tap('OK');
   for (const { title } of stripeHooks) {
     await staff.tap(`Enable ${title}`);
@@ -188,7 +188,7 @@ journey('other keys for card payments take a manager and the password', async ({
       await someone.tap('Submit');
       await someone.fill('Password', 'secret');
       await someone.tap('Continue');
-      await someone.page.getByRole('heading', { name: 'Install Starter Template' }).waitFor();
+      await someone.page.getByRole('heading', { name: 'Install starter template' }).waitFor();
     }
     await someone.expectProblem(/403 \(/);
     assert.equal(business.documents.read(stripeSecretPath)?.['secretKey'], who === 'staff' ? 'sk_test_good' : 'sk_test_rolled');
@@ -201,8 +201,8 @@ journey('staff make an entry for another system, and change its password without
   const sam = await person('staff', { at: '#/controls/integrations/webhooks/add' });
   const stored = () => business.documents.query({ collection: webhooksPath, where: [], order: [] })[0];
   const shown = async () => (await sam.field('Password')).inputValue();
-  await sam.tap('Webhook (Send)');
-  await sam.tap('Endpoint (Receive)');
+  await sam.tap('Webhook (send)');
+  await sam.tap('Endpoint (receive)');
   await sam.fill('Name', 'Till');
   await sam.fill('Password', 'first');
   await sam.tap('Add');

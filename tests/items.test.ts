@@ -29,7 +29,7 @@ journey(
     const membership = documents.read(role)!;
     await documents.write([{ type: 'delete', path: role }]);
     await anna.tap('Add');
-    await anna.see('Not Saved');
+    await anna.see('Not saved');
     await anna.tap('OK');
     await anna.expectProblem(/Only staff/);
     assert.deepEqual([stored(start, 'products').length, stored(start, collections).length], [0, 1]);
@@ -79,7 +79,7 @@ journey(
     assert.equal(await anna.page.getByRole('button', { name: 'Merge' }).filter({ visible: true }).count(), 0);
     await anna.tap('Settings');
     await anna.tap('Restrict');
-    await anna.see('Single Segment');
+    await anna.see('Single segment');
   },
   { appDir },
 );
@@ -105,7 +105,7 @@ journey(
     await anna.see('Yin yoga');
 
     await anna.tap('Options');
-    await anna.tap('Force Menu');
+    await anna.tap('Force menu');
     await anna.page.getByRole('switch', { name: 'Image' }).click();
     await anna.page.locator('link-options').getByRole('button', { name: 'Close' }).click();
     await anna.tap('Add');

@@ -35,11 +35,11 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
   const title = async () => (await sam.field('Name')).inputValue();
   await sam.see('Our studio');
   await sam.open('#/products/manager');
-  await sam.see('Product Collection');
+  await sam.see('Product collection');
   await sam.open('#/products/manager/add');
   await sam.see('Description');
   await back(sam);
-  await sam.see('Product Collection');
+  await sam.see('Product collection');
 
   await sam.open('#/products/manager/add');
   await sam.fill('Name', 'Strap');
@@ -71,7 +71,7 @@ journey('who leaves a menu with changes is asked, and may go on to try it in the
   const links = () => business.documents.read('theme/theme')!['pages'].length;
   const before = links();
   await sam.tap('LH menu');
-  await sam.tap('Add Link');
+  await sam.tap('Add link');
   await sam.tap('Website, phone or mail');
   await sam.page.locator('ion-alert input').fill('www.example.com');
   await sam.tap('Add');
@@ -142,7 +142,7 @@ journey(
     };
     await open();
     await sam.open('#/products/manager');
-    await sam.see('Product Collection');
+    await sam.see('Product collection');
     await sam.open(at);
     await sam.fill('Name', 'Yoga');
     await sam.keeps('typed', 'Yoga');
@@ -150,7 +150,7 @@ journey(
     await sam.shows('Name', 'Yoga');
     await sam.open('#/products/manager');
     await answer(sam, 'Leave');
-    await sam.see('Product Collection');
+    await sam.see('Product collection');
     await sam.open(at);
     await sam.shows('Name', '');
     await sam.fill('Name', 'Pilates');
@@ -304,17 +304,17 @@ journey('what a member wants to say about a product is there after a reload, unt
     { type: 'set', path: 'products/mat', data: { ...newProduct(), id: 'mat', title: 'Mat', basePrice: 20 } },
   ]);
   const anna = await person('member', { at: '#/products/mat' });
-  await anna.tap('Add Notes');
+  await anna.tap('Add notes');
   await anna.page.locator('ion-alert textarea').fill('The green one');
   await anna.keeps('typed', 'The green one');
   await anna.page.reload();
   await anna.see('The green one');
-  await anna.tap('Add To Order');
+  await anna.tap('Add to order');
   const { uid } = business.accounts.find('member1@example.com')!;
   await until(() => all(business, `users/${uid}/cart`).length === 1);
   assert.equal(all(business, `users/${uid}/cart`)[0]!['product'].orderNotes, 'The green one');
   await anna.page.reload();
-  await anna.see('Add Notes');
+  await anna.see('Add notes');
   await anna.seeNoMore('The green one');
   await anna.tap('Cart');
   await anna.see('The green one');

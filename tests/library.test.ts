@@ -173,7 +173,7 @@ journey(
     await sam.tap('Starter');
     await sam.fill('Industry', 'Yoga body');
     await sam.tap('Save');
-    await sam.see('Saved Package');
+    await sam.see('Saved package');
     const stored = () =>
       maker.query({ collection: shelf(business, 'packages'), where: [], order: [] }).find(({ name }) => name === 'Starter')!;
     assert.deepEqual([stored()['ids'], stored()['industry']], [['strap', 'mat'], 'Yoga body']);

@@ -166,7 +166,7 @@ journey(
       let minutes = 5;
       for (let round = 1; Date.now() < end || round < 3; round++) {
         const name = `${'AB'[who]}${round}`;
-        await person.tap('Add Link');
+        await person.tap('Add link');
         await person.fill('Title', name);
         await person.tap('Add');
         await person.tap('Add Step');

@@ -34,7 +34,7 @@ journey('staff add a location on the map, with its hours, a break and a photo', 
   ]);
   const staff = await person('staff', { at: '#/location/manager' });
   await staff.tap('Add');
-  await staff.fill('Display Name', 'Main');
+  await staff.fill('Display name', 'Main');
   await staff.tap('Images');
   await staff.tap('Front door');
 
@@ -81,10 +81,10 @@ journey('two people edit a location at once, and a refused save keeps what was t
   const calendar = { id: 'massage', type: 'ongoing', availableAt: 'main' };
   await business.documents.write([place('main', 'Main'), { type: 'set', path: 'bookables/bookables/bookables/massage', data: calendar }]);
   const [anna, ben] = await Promise.all([1, 2].map(() => person('staff', { width: 1400, at: '#/location/manager/main' })));
-  await anna!.fill('Display Name', 'Main street');
-  await ben!.field('Display Name');
+  await anna!.fill('Display name', 'Main street');
+  await ben!.field('Display name');
   await ben!.tap('Financial');
-  await ben!.fill('Tax Name', 'VAT');
+  await ben!.fill('Tax name', 'VAT');
   await ben!.tap('Save');
   await ben!.see('Saved location');
 
@@ -93,7 +93,7 @@ journey('two people edit a location at once, and a refused save keeps what was t
   const membership = business.documents.read(role)!;
   await business.documents.write([{ type: 'delete', path: role }]);
   await anna!.tap('Save');
-  await anna!.see('Not Saved');
+  await anna!.see('Not saved');
   await anna!.expectProblem(/./);
   await anna!.tap('OK');
   await business.documents.write([{ type: 'set', path: role, data: membership }]);
@@ -166,7 +166,7 @@ journey('a member sees the nearest location first, chooses another, and every pa
 
   // Berlin is chosen by itself for whoever comes near
   await goTo(staff, 52.5, 13.4);
-  await staff.see('Location Set');
+  await staff.see('Location set');
   assert.equal(business.documents.read(own)?.['activeLocation'], 'berlin');
   await staff.tap('OK');
   await staff.see('Berlin');
@@ -191,7 +191,7 @@ journey('the till stays in Dover while its owner works in Calais on the phone', 
   await till.see('Dover');
   await till.tap('Products');
   await till.tap('Mug');
-  await till.tap('Add to Transaction');
+  await till.tap('Add to transaction');
 
   const phone = await person('owner', { at: '#/location' });
   await phone.page.locator('app-location-card', { hasText: 'Calais' }).getByText('Press to change to this location').click();
@@ -216,7 +216,7 @@ journey('the till stays in Dover while its owner works in Calais on the phone', 
   await till.tap('OK');
   await tab.tap('Work at Dover');
   await till.tap('Submit');
-  await till.see('Transaction Complete');
+  await till.see('Transaction complete');
   const [order] = documents.query({ collection: 'orders', where: [], order: [] });
   assert.equal(order!['location'], firstLocation);
 
@@ -259,7 +259,7 @@ journey('a studio closes: its people are asked about first, and what is left on 
   const anna = await person('member', { at: '#/bookables/massage' });
   await anna.see('Only at Como');
   await anna.see('Your location is Zurich.');
-  await anna.tap('Change Location');
+  await anna.tap('Change location');
   await anna.tap('Press to change to this location');
   await anna.tap('OK');
   await anna.page.goBack();
@@ -285,7 +285,7 @@ journey('a studio closes: its people are asked about first, and what is left on 
   await phone.see('Como');
   await phone.tap('Products');
   await phone.tap('Mug');
-  await phone.tap('Add to Transaction');
+  await phone.tap('Add to transaction');
 
   await sam.open('#/location/manager/como');
   await sam.tap('Delete');
@@ -326,6 +326,6 @@ journey('a studio closes: its people are asked about first, and what is left on 
   await phone.tap('OK');
   await phone.see('Como');
   await phone.tap('Submit');
-  await phone.see('Transaction Complete');
+  await phone.see('Transaction complete');
   await until(() => documents.query({ collection: 'orders', where: [], order: [] })[0]?.['location'] === 'como');
 });

@@ -41,7 +41,7 @@ journey('staff cut a picture to size, keep it in a folder, and cut it again with
     }, url);
   assert.ok(Math.abs((await size(first!['url'])) - 16 / 9) < 0.02);
 
-  await anna.tap('Crop Image');
+  await anna.tap('Crop image');
   await anna.page.locator('app-image-cropper').getByRole('button', { name: 'Save' }).click();
   await dialog.getByRole('button', { name: 'Save' }).click();
   await anna.see('Edited media item');
@@ -104,7 +104,7 @@ journey(
     assert.deepEqual(size, [1200, 900]);
 
     await anna.tap('Folders');
-    await upload(() => anna.tap('Add Folder'), 'prices.pdf', 'application/pdf', Buffer.from('%PDF-1.4'));
+    await upload(() => anna.tap('Add folder'), 'prices.pdf', 'application/pdf', Buffer.from('%PDF-1.4'));
     await anna.page.getByPlaceholder('name').fill('Papers');
     await anna.tap('OK');
     await anna.tap('Documents');

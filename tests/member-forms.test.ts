@@ -103,12 +103,12 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
 /** As the signing page asks for it. */
 async function signUp(person: Person, email: string, brings?: RegExp) {
   await person.open('#/sign');
-  await person.tap('Signup');
+  await person.tap('Sign up');
   if (brings) await person.see(brings);
-  for (const [label, text] of Object.entries({ Email: email, 'First Name': 'Anna', 'Last Name': 'Smith' })) await person.fill(label, text);
+  for (const [label, text] of Object.entries({ Email: email, 'First name': 'Anna', 'Last name': 'Smith' })) await person.fill(label, text);
   await person.fill('Password *', 'secret');
   await person.fill('Confirm Password', 'secret');
-  await person.tap('Signup');
+  await person.tap('Sign up');
   await person.isAt('#/location');
 }
 
@@ -137,7 +137,7 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   const typed = async () => (await anna.field('Injuries')).inputValue();
   await anna.fill('Injuries', 'Left knee');
   await anna.open('#/sign');
-  await anna.see('Signup');
+  await anna.see('Sign up');
   await anna.open('#/forms/trial');
   while ((await typed()) !== 'Left knee') await anna.page.waitForTimeout(20);
   const left = (await anna.field('Injuries')).waitFor({ state: 'hidden' });
@@ -199,7 +199,7 @@ journey('who logs in says which of the forms on this device are theirs', async (
   };
   const logIn = async () => {
     await anna.tap('Continue');
-    await anna.tap('Login');
+    await anna.tap('Sign in');
     await anna.fill('Email', email);
     await anna.fill('Password', password);
     await anna.page.keyboard.press('Enter');
@@ -283,7 +283,7 @@ journey('a guest reads that a form is too large to last through a reload, which 
   await anna.see('"trial" is too large to last through a reload.');
   await anna.tap('Continue');
   await anna.isAt('#/sign');
-  await anna.tap('Signup');
+  await anna.tap('Sign up');
   await anna.see('"trial" is too large to last through a reload.');
   anna.page.on('dialog', (dialog) => void dialog.accept());
   await anna.page.reload();

@@ -66,7 +66,7 @@ journey('a counter that is put right again after a lost answer counts once, and 
     await sam.page.locator('ion-alert').getByRole('button', { name: 'Adjust' }).click();
   };
   await adjust();
-  await sam.see('Not Saved');
+  await sam.see('Not saved');
   await sam.tap('OK');
   for (const what of [/ERR_FAILED/, /ERR_FAILED/, /No connection/]) await sam.expectProblem(what);
   await adjust();

@@ -53,9 +53,9 @@ journey('a manager puts a member into a segment and among the staff, who can loo
   await max.tap('Admin');
   const role = (person: Person) => person.page.getByRole('switch', { name: 'Staff', exact: true });
   await max.tap('Staff');
-  await max.see('Your Password');
+  await max.see('Your password');
   await max.tap('Cancel');
-  await max.seeNoMore('Your Password');
+  await max.seeNoMore('Your password');
   assert.equal(await role(max).isChecked(), false);
   await max.tap('Staff');
   await max.fill('Password', 'a guess');

@@ -52,7 +52,7 @@ journey('what staff change about the app is in every open one, for those who may
 
 journey('staff put their phone number into the menu as they write it', async ({ person }) => {
   const sam = await person('staff', { width: 1280, at: '#/pages/manager' });
-  await sam.tap('Add Link');
+  await sam.tap('Add link');
   await sam.tap('Website, phone or mail');
   for (const typed of ['Our phone', '(091) 123 456']) {
     await sam.see('As www.example.com');
@@ -106,9 +106,9 @@ journey('the menu, the header and the tabs can be used without seeing or touchin
 
   await reach(anna, 'button', 'Cart');
   await page.keyboard.press('Enter');
-  await anna.see('Nothing in Cart');
+  await anna.see('Nothing in cart');
   await page.keyboard.press('Escape');
-  await anna.seeNoMore('Nothing in Cart');
+  await anna.seeNoMore('Nothing in cart');
 
   await reach(anna, 'button', 'Book');
   await page.keyboard.press('Enter');
@@ -137,9 +137,9 @@ journey("staff's header bars neither hide the end of a page nor keep people from
   await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { toolbars } }]);
   // A little too low for the page: below the smaller bar there would be nothing left to scroll
   const anna = await person('member', { at: '#/profile', height: 1000 });
-  await anna.see('Logout');
+  await anna.see('Sign out');
   const { page } = anna;
-  const end = page.getByText('Logout', { exact: true });
+  const end = page.getByText('Sign out', { exact: true });
   const tabs = page.getByRole('navigation', { name: 'Tabs' });
   const isCovered = async () => (await end.boundingBox())!.y > (await tabs.boundingBox())!.y;
   assert.ok(await isCovered());
@@ -162,7 +162,7 @@ journey("staff's header bars neither hide the end of a page nor keep people from
   await page.goBack();
   await anna.isAt('#/products?q=mat');
   await page.goBack();
-  await anna.see('Logout');
+  await anna.see('Sign out');
   await pause(600);
   await anna.isAt('#/profile');
 });

@@ -58,7 +58,7 @@ journey('who takes the last way to the controls from staff on a phone is asked f
   await row(sam, 'Controls').click();
   await sam.tap('Delete');
   await sam.tap('Save');
-  await sam.see('No Way to the Controls');
+  await sam.see('No way to the controls');
   await sam.tap('Cancel');
   assert.ok(titles(business).includes('Controls'));
   await sam.tap('Save');
@@ -82,7 +82,7 @@ journey(
 
     const pick = async (at: string) => {
       await sam.open(at);
-      await sam.tap('Add Link');
+      await sam.tap('Add link');
       await sam.tap('Media');
       await sam.page.locator('link-selector').getByRole('button', { name: 'Add' }).click();
       await sam.page.locator('link-selector').waitFor({ state: 'detached' });

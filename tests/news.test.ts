@@ -96,7 +96,7 @@ journey('staff see what is new, once', async ({ business, person }) => {
   await sam.see(`Version ${version}`);
   await stored(business, sam, `users/${uidOf(business, 'owner@example.com')}/badges/badges`, { newVersion: false });
   await sam.tap('Back');
-  await sam.see('Deployment Hash');
+  await sam.see('Deployment hash');
   await sam.seeNoMore('New');
 });
 

@@ -81,7 +81,7 @@ journey('a member fills a notebook and puts it in order, and reads what staff wr
   await anna.tap('Coach');
   await anna.tap('Strong start');
   await anna.tap('Complete');
-  await anna.page.getByRole('button', { name: 'Not Complete' }).waitFor();
+  await anna.page.getByRole('button', { name: 'Not complete' }).waitFor();
   assert.equal(await anna.page.getByRole('button', { name: 'Actions' }).filter({ visible: true }).count(), 0);
   assert.partialDeepStrictEqual(notes('staff'), [{ title: 'Strong start', collection: 'Coach', complete: true }]);
 
@@ -123,7 +123,7 @@ journey('a long notebook goes on to its end, earns, and all of it moves to anoth
   while ((await rows.count()) < 25) await rows.last().scrollIntoViewIfNeeded();
 
   await anna.tap('Options');
-  await anna.tap('Move All');
+  await anna.tap('Move all');
   await anna.see('Old');
   assert.equal(await anna.page.getByRole('radio', { name: 'Coach' }).count(), 0);
   await anna.tap('Old');
@@ -132,7 +132,7 @@ journey('a long notebook goes on to its end, earns, and all of it moves to anoth
   await anna.open('#/mynotes/Old');
   await anna.see('Day 24');
   await anna.tap('Options');
-  await anna.tap('Archive All');
+  await anna.tap('Archive all');
   await anna.tap('Archive');
   await anna.see('None');
   await anna.tap('Options');
@@ -161,7 +161,7 @@ journey('of all notes, only those whose notebook is gone move to another one', a
   await write('Closed', 'Deleted', null);
   await anna.see('in-Deleted');
   await anna.tap('Options');
-  await anna.tap('Move All');
+  await anna.tap('Move all');
   await anna.see(/^2 notes have no notebook any more/);
   await anna.tap('Goals');
   await anna.tap('Move');

@@ -19,14 +19,14 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   await sam.seeDisabled('Send'); // it says nothing yet
   await sam.fill('Body', 'On Friday at eight');
   await sam.tap('Audience');
-  await sam.tap('Store Location');
-  await sam.seeNoMore('Last Active');
+  await sam.tap('Store location');
+  await sam.seeNoMore('Last active');
   await sam.seeDisabled('Send'); // nobody could say whom it reaches
   await sam.page.getByRole('button', { name: /^Location/ }).click();
   await sam.tap('Studio');
   await sam.seeNoMore('Done');
   await sam.tap('Audience');
-  await sam.tap('All Users');
+  await sam.tap('All users');
   await sam.seeNoMore('Done');
   const tomorrow = new Date(Date.now() + day).toISOString().slice(0, 10);
   await sam.fill('Schedule', `${tomorrow}T09:10`);
@@ -34,7 +34,7 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   await sam.fill('Schedule', `${tomorrow}T09:00`);
   await sam.tap('Schedule');
   await sam.tap('Add');
-  await sam.see(/Scheduled For: .*, 9:00 AM/);
+  await sam.see(/Scheduled for: .*, 9:00 AM/);
   const { id, status, scheduledTime, hhmmutc, push, topic } = only();
   const due = new Date(`${tomorrow}T07:00Z`);
   assert.deepEqual([status, scheduledTime, hhmmutc, push, topic], ['scheduled', due, '7:0', true, 'all']);
@@ -167,8 +167,8 @@ journey('who has no push service reads on opening the app what has come meanwhil
 
   // Whoever has the device next reads nothing of hers
   await anna.open('#/profile');
-  await anna.tap('Logout');
-  await anna.page.locator('ion-action-sheet').getByRole('button', { name: 'Logout' }).click();
+  await anna.tap('Sign out');
+  await anna.page.locator('ion-action-sheet').getByRole('button', { name: 'Sign out' }).click();
   await anna.isAt('#/sign');
   await until(() => !documents.read(inbox));
 });

@@ -88,7 +88,7 @@ journey('a member follows an order, and reads its invoice', async ({ business, p
   await business.documents.write([{ type: 'update', path: `users/${uid}/orders/abcdefgh`, changes: [['status', 'packed']] }]);
   await anna.see('Packed');
   await anna.tap('Invoice');
-  for (const text of ['Linen Shirt (2)', '-$4', '$5.09', '$56', 'Invoice Id: "abcde"', 'bsb: 012. account number: 4711.']) {
+  for (const text of ['Linen Shirt (2)', '-$4', '$5.09', '$56', 'Invoice ID: "abcde"', 'bsb: 012. account number: 4711.']) {
     await anna.see(text);
   }
 });
@@ -107,7 +107,7 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   });
   await offer(business, [{ id: 'shirt', price: 50, left: 1 }]);
   const anna = await person('member', { at: '#/products/shirt' });
-  await anna.tap('Add To Order');
+  await anna.tap('Add to order');
   await anna.tap('Checkout');
   await anna.tap('Post');
   await anna.tap('Add address');
@@ -152,7 +152,7 @@ journey('a parcel goes abroad by a way that gets there', async ({ business, pers
   );
   await sell(business, { allowedUnpaidOrderingGroups: ['all'], requireShippingSelection: true });
   const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart Empty');
+  await anna.see('Cart empty');
   const uid = member(business);
   await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
   await anna.see('Norway, Sweden');
@@ -178,7 +178,7 @@ journey('a parcel goes abroad by a way that gets there', async ({ business, pers
 journey('whose order could not be saved after paying hears that, and that the money comes back', async ({ business, person }) => {
   await sell(business, { allowedPaidOrderingGroups: ['all'] });
   const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart Empty');
+  await anna.see('Cart empty');
   const uid = member(business);
   await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
   await anna.tap('Pay $50');
@@ -194,7 +194,7 @@ journey('whose order could not be saved after paying hears that, and that the mo
 journey('who is cut off right after paying orders with that payment, and pays for nothing that has gone', async ({ business, person }) => {
   await sell(business, { allowedPaidOrderingGroups: ['all'] });
   const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart Empty');
+  await anna.see('Cart empty');
   const uid = member(business);
   const { page } = anna;
   const [shirt, cap] = await offer(business, [
@@ -255,7 +255,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
     reqCardOnAccountMessage: 'A card has to be in your account first.',
   });
   const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart Empty');
+  await anna.see('Cart empty');
   await putIntoCart(business, member(business), await offer(business, [{ id: 'shirt', price: 50 }]));
   const alert = anna.page.locator('ion-alert');
   const answer = async (row: string, text: string, yes: string) => {
@@ -267,16 +267,16 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   };
 
   await anna.tap('Shirt');
-  await answer('Change Quantity', '0', 'Change');
+  await answer('Change quantity', '0', 'Change');
   await anna.see('Invalid quantity entered. Please try again.');
   await anna.tap('Shirt');
-  await answer('Change Quantity', '2', 'Change');
+  await answer('Change quantity', '2', 'Change');
   await anna.see('Shirt (2)');
   await anna.tap('Shirt (2)');
   await answer('Discount', 'SHIRT', 'Claim');
   await anna.see('$95');
   await anna.tap('Shirt (2)');
-  await anna.tap('Remove Discount');
+  await anna.tap('Remove discount');
   await answer('Code', 'SHIRT', 'Claim');
   await anna.see(/only for individual products/);
   await answer('Code', 'SUN', 'Claim');
@@ -284,7 +284,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await answer('Notes', 'Ring twice', 'Done');
   await anna.tap('Order, pay $90 later');
   await anna.see('A card has to be in your account first.');
-  await anna.tap('Add Card');
+  await anna.tap('Add card');
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.see('Your card is saved.');
@@ -306,7 +306,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await answer('Notes', 'Leave it outside', 'Done');
   // it was ordered, and nobody heard of it
   await business.documents.write([{ type: 'delete', path: `${cartPath(member(business))}/cap` }]);
-  await anna.see('Cart Empty');
+  await anna.see('Cart empty');
   await fill();
   await anna.tap('Order, pay $10 later');
   await anna.isAt('#/thanks?mode=product');
@@ -314,14 +314,14 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
 
   // nor does the next cap say what this one did
   await anna.open('#/products/cap');
-  await answer('Add Notes', 'For Ben', 'Done');
-  await anna.tap('Add To Order');
+  await answer('Add notes', 'For Ben', 'Done');
+  await anna.tap('Add to order');
   await anna.tap('Checkout');
   await anna.see('For Ben');
   await anna.tap('Order, pay $10 later');
   await anna.isAt('#/thanks?mode=product');
   await anna.open('#/products/cap');
-  await anna.see('Add Notes');
+  await anna.see('Add notes');
 });
 
 journey('a member reads what a membership pays for', async ({ business, person }) => {
@@ -334,7 +334,7 @@ journey('a member reads what a membership pays for', async ({ business, person }
   ]);
   const anna = await person('member', { at: '#/products/mat' });
   await business.business.documents.write([set(`users/${member(business)}/groups/gold`, { id: 'gold', name: 'gold members' })]);
-  await anna.tap('Add To Order');
+  await anna.tap('Add to order');
   await anna.see('Included');
   await anna.tap('Checkout');
   await anna.isAt('#/checkout');
@@ -345,7 +345,7 @@ journey('a member reads what a membership pays for', async ({ business, person }
 
   // What they have typed a code for isn't the membership's
   await anna.open('#/products/shirt');
-  await anna.tap('Add To Order');
+  await anna.tap('Add to order');
   await anna.tap('Checkout');
   await anna.see('$50');
   await anna.seeNoMore('Gold members');
@@ -366,7 +366,7 @@ journey('a member reads what a membership pays for', async ({ business, person }
 journey('a member pays with what they have collected', async ({ business, person }) => {
   await sell(business, { allowedUnpaidOrderingGroups: ['all'] });
   const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart Empty');
+  await anna.see('Cart empty');
   const uid = member(business);
   const [shirt] = await offer(business, [{ id: 'shirt', price: 50 }]);
   const opens = { addToGroup: ['runners'], onPurchaseRoute: '/rewards' };
@@ -379,7 +379,7 @@ journey('a member pays with what they have collected', async ({ business, person
   await putIntoCart(business, uid, [claimable], 2);
   await anna.see('use 4 points?');
   await anna.tap('Shirt (2)');
-  await anna.tap('Use Reward');
+  await anna.tap('Use reward');
   await anna.see('using 4 points');
   await anna.tap('Order, pay $50 later');
   await anna.see('What it opens is yours as soon as it has been paid.');
@@ -390,7 +390,7 @@ journey('a member pays with what they have collected', async ({ business, person
 journey('what has sold out leaves the cart, and the rest can be ordered', async ({ business, person }) => {
   await sell(business, { allowedPaidOrderingGroups: [], allowedUnpaidOrderingGroups: [] });
   const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart Empty');
+  await anna.see('Cart empty');
   const products = await offer(business, [
     { id: 'shirt', price: 50, left: 1 },
     { id: 'mat', price: 20 },
@@ -406,7 +406,7 @@ journey('what has sold out leaves the cart, and the rest can be ordered', async 
   await anna.tap('Order, pay $90 later');
   await anna.expectProblem(/sold out/);
   await anna.see(/Someone beat you to it!\s+1\/3 items in your cart have now sold out/);
-  await anna.tap('Remove Unavailable');
+  await anna.tap('Remove unavailable');
   await anna.see('$40');
   await anna.tap('Order, pay $40 later');
   await anna.expectProblem(/only 1 is left/);

@@ -21,7 +21,7 @@ journey('staff make a section with elements and code, and put it into the tab ba
   await withHome(start);
   const anna = await start.person('staff', { at: '#/contentManager?collectionId=home' });
   await anna.tap('Add');
-  await anna.see('Page Section');
+  await anna.see('Page section');
   await anna.fill('Heading', 'Classes');
   await anna.tap('Elements');
   for (const name of ['Yoga', 'Dance']) {
@@ -34,8 +34,8 @@ journey('staff make a section with elements and code, and put it into the tab ba
   }
   await anna.tap('Display');
   await anna.tap('Grid');
-  await anna.tap('Columns (Phone)');
-  await anna.tap('2 Columns Per Row');
+  await anna.tap('Columns (phone)');
+  await anna.tap('2 columns per row');
   await anna.tap('Done');
   await anna.tap('Add');
   await anna.see('Added content');
@@ -162,17 +162,17 @@ journey('staff bind a page to records, and move it to another collection', async
   ]);
   const anna = await start.person('staff', { at: '#/contentManager/a', width: 1280 });
   await anna.tap('Dynamics');
-  await anna.fill('Data Path', '${rid}');
+  await anna.fill('Data path', '${rid}');
   await anna.fill('Rid', 'products');
   await anna.tap('Add Filter');
   await anna.fill('Property (static)', 'level');
   await anna.tap('Operator');
   await anna.tap('>');
-  await anna.tap('Value Type');
+  await anna.tap('Value type');
   await anna.tap('Number');
   await anna.fill('Value (static)', '2');
   await anna.tap('Add');
-  await anna.tap('Fetch Demo Data');
+  await anna.tap('Fetch demo data');
   await anna.see('Data returned');
   await anna.tap('Add data to Heading');
   await anna.tap('title');
@@ -181,7 +181,7 @@ journey('staff bind a page to records, and move it to another collection', async
   assert.equal(await preview.getByText('Breathing').count(), 0);
 
   await anna.tap('Restrict');
-  await anna.tap('Switch Collection');
+  await anna.tap('Switch collection');
   await anna.tap('None');
   await anna.tap('Save');
   await anna.see('Saved content');

@@ -41,13 +41,13 @@ journey('staff bring in the list of their last system, twice', async ({ business
   await sam.tap('Select CSV');
   await (await chooser).setFiles({ name: 'people.csv', mimeType: 'text/csv', buffer: Buffer.from(list) });
   await sam.tap('Regular');
-  await sam.see('"Regulars" Grouper');
-  assert.equal(await sam.page.getByText('"Manager" Grouper').count(), 0, 'who gives no roles is offered none');
-  await sam.tap('"Regulars" Grouper');
+  await sam.see('"Regulars" grouper');
+  assert.equal(await sam.page.getByText('"Manager" grouper').count(), 0, 'who gives no roles is offered none');
+  await sam.tap('"Regulars" grouper');
   await sam.tap('Options');
   await sam.tap('Repair the phone numbers');
   await sam.see('+61412345678');
-  await sam.fill('New Group All', 'From the old system');
+  await sam.fill('New group all', 'From the old system');
   await sam.tap('Import');
   await sam.see('1 of 11 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
@@ -117,20 +117,20 @@ journey('whom a lost connection has cut off is in the segment of the list after 
   const buffer = Buffer.from(`firstName,email\nAnna,${anna.email}\nMary,mary@example.com\nBen,ben@example.com`);
   await (await chooser).setFiles({ name: 'people.csv', mimeType: 'text/csv', buffer });
   await sam.tap('Options');
-  await sam.fill('New Group All', 'Old list');
-  await sam.tap('Update Existing');
+  await sam.fill('New group all', 'Old list');
+  await sam.tap('Update existing');
   await sam.page.route('**/create_user', async (route) => {
     // Only the answer is lost
     await route.fetch();
     await route.abort();
   });
   await sam.tap('Import');
-  await sam.see('Import Stopped');
+  await sam.see('Import stopped');
   for (let problem = 0; problem < 3; problem++) await sam.expectProblem(/ERR_FAILED|Nobody knows yet/);
   await sam.tap('OK');
   await sam.page.unrouteAll();
   await sam.tap('Import');
-  await sam.see('Import Complete');
+  await sam.see('Import complete');
   const { accounts, documents } = business.business;
   const groupsOf = (email: string) =>
     documents.query({ collection: `users/${accounts.find(email)!.uid}/groups`, where: [], order: [] }).map(({ name }) => name);
@@ -186,8 +186,8 @@ journey('a list from a spreadsheet mends the names that an earlier one had garbl
   await choose(Buffer.from(lines.join('\r\n'), 'latin1'));
   await sam.see('The e-mail addresses are needed.');
   for (const [heading, key] of [
-    ['Vorname', 'First Name'],
-    ['Nachname', 'Last Name'],
+    ['Vorname', 'First name'],
+    ['Nachname', 'Last name'],
     ['Mail', 'Email'],
     ['Telefon', 'Phone'],
   ] as const) {
@@ -195,9 +195,9 @@ journey('a list from a spreadsheet mends the names that an earlier one had garbl
     await sam.tap(key);
   }
   await sam.tap('Options');
-  await sam.fill('New Group All', 'Old list');
+  await sam.fill('New group all', 'Old list');
   await sam.tap('Import');
-  await sam.see('Import Complete');
+  await sam.see('Import complete');
 
   const names = (id: string) => ['firstName', 'lastName'].map((field) => documents.read(`users/${id}`)![field]);
   assert.deepEqual(['lea', 'zoe', 'jorg', 'jurg', uid].map(names), [
@@ -225,14 +225,14 @@ journey('a manager brings in new staff with one password, and says whom of them 
   );
   await (await chooser).setFiles({ name: 'team.csv', mimeType: 'text/csv', buffer });
   await mia.tap('Team');
-  await mia.tap('"Staff" Grouper');
+  await mia.tap('"Staff" grouper');
   await mia.tap('Import');
   await mia.fill('Password', 'secret');
   await mia.tap('Continue');
-  await mia.see('Do You Know Them?');
+  await mia.see('Do you know them?');
   await mia.tap(tom.email);
   await mia.tap('Give role');
-  await mia.see('Import Complete');
+  await mia.see('Import complete');
   const roles = ['sam@example.com', 'sue@example.com', 'eve@example.com', thief.email, tom.email].map((email) =>
     accounts.rolesOf(accounts.find(email)!.uid),
   );
@@ -242,8 +242,8 @@ journey('a manager brings in new staff with one password, and says whom of them 
 journey('staff add one person, and find the one who was there already', async ({ business, person }) => {
   const sam = await person('staff', { at: '#/controls/users/import' });
   await sam.fill('Email', 'Eve@Example.com');
-  await sam.fill('Display Name', 'Eve Van Dyke');
-  await sam.fill('Phone Number', '0412 345 678');
+  await sam.fill('Display name', 'Eve Van Dyke');
+  await sam.fill('Phone number', '0412 345 678');
   await sam.fill('Password', 'short');
   await sam.tap('Add');
   await sam.see('An error occurred');

@@ -27,7 +27,7 @@ journey('staff find who is on the phone, see what there is of them, and note how
 
   const sam = await person('staff', { at: '#/controls/users' });
   await sam.see('Zoe');
-  await sam.tap('Responsible Team');
+  await sam.tap('Responsible team');
   await sam.tap('Coaches');
   await sam.seeNoMore('Zoe');
   await sam.see('Anna Bell');
@@ -50,7 +50,7 @@ journey('staff find who is on the phone, see what there is of them, and note how
   }
 
   await sam.tap('Detail');
-  await sam.tap('Use Mobile Phone');
+  await sam.tap('Use Mobile phone');
   await sam.tap('Call');
   await sam.tap('NoAnswer');
   await sam.tap('Add');
@@ -68,14 +68,14 @@ journey('two of the staff correct the same member, and neither takes away what t
 
   const at = `#/controls/users/${anna.uid}/detail`;
   const [sam, pat] = [await person('staff', { at }), await person('staff', { at })];
-  await pat.fill('Home Phone', '22');
-  await sam.fill('First Name', ' Anna ');
-  await sam.tap('Save First Name');
+  await pat.fill('Home phone', '22');
+  await sam.fill('First name', ' Anna ');
+  await sam.tap('Save First name');
   await until(() => record()['firstName'] === 'anna');
-  await sam.fill('Mobile Phone', '333');
-  await sam.tap('Save Mobile Phone');
+  await sam.fill('Mobile phone', '333');
+  await sam.tap('Save Mobile phone');
   await until(() => record()['phone'] === '333');
-  await pat.tap('Save Home Phone');
+  await pat.tap('Save Home phone');
   await until(() => record()['phoneHome'] === '22');
   assert.partialDeepStrictEqual(record(), { firstName: 'anna', lastName: 'bell', phone: '333', email: anna.email });
 
@@ -84,7 +84,7 @@ journey('two of the staff correct the same member, and neither takes away what t
   await sam.tap('Open Instagram');
   await sam.see('This is no address of a web page.');
 
-  await sam.tap('Change Email');
+  await sam.tap('Change email');
   const newEmail = sam.page.getByRole('alertdialog').getByRole('textbox');
   await newEmail.fill('anna@home');
   await sam.tap('Continue');
@@ -97,17 +97,17 @@ journey('two of the staff correct the same member, and neither takes away what t
   await documents.write([{ type: 'set', path: 'users/ben', data: { uid: 'ben', firstName: 'ben', noAuth: true } }]);
   await pat.open('#/controls/users/ben/detail');
   await pat.fill('Email ()', 'none');
-  await pat.tap('Save Email');
+  await pat.tap('Save email');
   await pat.see('Please enter a valid email address');
   assert.equal(prospect()['email'], undefined);
   await pat.fill('Email ()', 'ben@home.example');
-  await pat.tap('Save Email');
+  await pat.tap('Save email');
   await until(() => prospect()['email'] === 'ben@home.example');
   await pat.see('Not confirmed');
   await documents.write([{ type: 'set', path: 'users/eve', data: { uid: 'eve', firstName: 'eve', noAuth: true } }]);
   await pat.open('#/controls/users/eve/detail');
   await pat.fill('Email ()', 'ben@home.example');
-  await pat.tap('Save Email');
+  await pat.tap('Save email');
   await pat.see('There is already an account with the address ben@home.example, that of Ben.');
   await pat.expectProblem(/Failed.+409/);
   await pat.expectProblem(/that of Ben/);
@@ -119,7 +119,7 @@ journey('two of the staff correct the same member, and neither takes away what t
     { type: 'set', path: 'subscriptions/gold', data: gold },
     { type: 'set', path: 'bookings/yoga', data: { uid, status: 'confirmed', startTime: new Date(Date.now() + 3600_000) } },
   ]);
-  await sam.tap('Delete User');
+  await sam.tap('Delete user');
   await sam.see(/Their membership of “Gold” ends\.\s+A booking to come is cancelled\./);
   await sam.tap('Delete');
   await sam.see('Nobody');

@@ -192,7 +192,7 @@ export class Person {
       .getByText(name, { exact: true })
       .and(this.page.locator(':not(ion-segment-button *, ion-title, ion-title *, h1, h2, h3, h4, h5, h6)'));
     const whole = [tab, named(name), select, early];
-    // "Add" may be drawn a moment after "Add Card"
+    // "Add" may be drawn a moment after "Add card"
     await Promise.any(whole.map((one) => one.filter({ visible: true }).first().waitFor({ timeout: 250 }))).catch(() => null);
     for (const end = Date.now() + patience; ;) {
       const found = await this.find(name, ...whole, tabNamed(asWords(name)), named(asWords(name)), text);

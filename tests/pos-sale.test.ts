@@ -56,7 +56,7 @@ async function addMug(staff: Person) {
   await staff.tap('Step 1');
   await staff.tap('Products');
   await staff.tap('Mug');
-  await staff.tap('Add to Transaction');
+  await staff.tap('Add to transaction');
 }
 
 /** Another tab of the same browser. It opens with the sale that the first one has. */
@@ -86,15 +86,15 @@ journey('staff sell a mug and a class by saved card, and the member sees them', 
   await staff.tap('Bookings');
   await staff.tap('Yoga');
   await staff.tap('tonight');
-  await staff.tap('Add to Transaction');
+  await staff.tap('Add to transaction');
   await staff.tap('Step 2');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
   await staff.see('$31.55');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await staff.tap('OK');
-  await staff.see('Add to Transaction');
+  await staff.see('Add to transaction');
 
   assert.deepEqual(await charges(), [[3155, 0]]);
   const [order] = all('orders');
@@ -119,13 +119,13 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.fill('first', ' Ann ');
   await staff.fill('last', 'LEE');
   await staff.fill('email', 'ann@example.com');
-  await staff.tap('Add User');
-  await staff.tap('Add Note');
+  await staff.tap('Add user');
+  await staff.tap('Add note');
   await staff.fill('Note', 'likes tea');
   await staff.tap('Add');
-  await staff.tap('Add Card');
+  await staff.tap('Add card');
   await staff.tap('No funds');
-  await staff.tap('Add Card');
+  await staff.tap('Add card');
   await staff.tap('Step 3');
   await staff.tap('Submit');
   await staff.see(/Could not add card\.\s+Your card has insufficient funds\./);
@@ -135,13 +135,13 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.see('Mug (1)');
 
   await staff.tap('Step 2');
-  await staff.tap('Remove Manage Payment');
-  await staff.tap('Add Card');
+  await staff.tap('Remove Manage payment');
+  await staff.tap('Add card');
   await staff.tap('Mastercard');
-  await staff.tap('Add Card');
+  await staff.tap('Add card');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   assert.deepEqual(await charges(), [[1097, 0]], 'with the fee that every card has');
   const [order] = all('orders');
   const { uid } = order as Data;
@@ -163,9 +163,9 @@ journey('a card whose bank asks first pays at the till, as soon as its owner say
   await staff.see('Anna Berg');
   await addMug(staff);
   await staff.tap('Step 2');
-  await staff.tap('Add Card');
+  await staff.tap('Add card');
   await staff.tap('Asks first');
-  await staff.tap('Add Card');
+  await staff.tap('Add card');
   await staff.tap('Step 3');
   await staff.tap('Submit');
   await staff.tap("Yes, it's me");
@@ -177,7 +177,7 @@ journey('a card whose bank asks first pays at the till, as soon as its owner say
 
   await staff.tap('Submit');
   await staff.tap("Yes, it's me");
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await allDone(start.business);
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
@@ -197,15 +197,15 @@ journey('after a lost answer the next customer pays by their own new card, and o
     await typeCard(label);
   };
   const typeCard = async (label: string) => {
-    await staff.tap('Add Card');
+    await staff.tap('Add card');
     await staff.tap(label);
-    await staff.tap('Add Card');
+    await staff.tap('Add card');
     await staff.tap('Step 3');
   };
   const chooseBen = async () => {
     await staff.fill('first', 'Ben');
     await staff.tap('Ben Lee');
-    await staff.see('Manage Segments');
+    await staff.see('Manage segments');
   };
   const brandsOf = async (customer: string) => {
     const { body } = await business.call('stripe/methods/list', { uid: customer }, await business.owner());
@@ -226,7 +226,7 @@ journey('after a lost answer the next customer pays by their own new card, and o
   await chooseBen();
   await typeCard('Mastercard');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual([await charges(), await brandsOf(uid), await brandsOf(ben.uid)], [[[1097, 0]], ['amex', 'visa'], ['mastercard']]);
   assert.partialDeepStrictEqual(all('orders'), [{ uid: ben.uid, paid: true, price: 10.97 }]);
@@ -234,17 +234,17 @@ journey('after a lost answer the next customer pays by their own new card, and o
   await staff.tap('Step 2');
   await chooseBen();
   await sellByNewCard('Works');
-  await staff.tap("Don't Charge Card");
+  await staff.tap("Don't charge card");
   isLost = true;
   await staff.tap('Submit');
-  await staff.see('Not Saved');
+  await staff.see('Not saved');
   await staff.see(/^Card: /);
   await staff.tap('OK');
   isLost = false;
   staff.problems.length = 0;
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 2]);
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   assert.deepEqual([await charges(), all('orders').length, await brandsOf(ben.uid)], [[[1097, 0]], 2, ['visa', 'mastercard']]);
 });
 
@@ -274,7 +274,7 @@ journey(
     await staff.tap('early');
     await staff.tap('late');
     await staff.tap('night');
-    await staff.tap('Add to Transaction');
+    await staff.tap('Add to transaction');
     await staff.tap('Step 2');
     await staff.tap('Charge "visa 4242"');
     await staff.tap('Step 3');
@@ -293,7 +293,7 @@ journey(
     await staff.see(/late.*: 1 of 1 places are taken[^]*night.*: 2 of 2 places are taken/);
     assert.deepEqual([(await charges()).length, all('bookings').length], [1, 3]);
     await staff.tap('Book anyway');
-    await staff.see('Transaction Complete');
+    await staff.see('Transaction complete');
     await staff.expectProblem(/places are taken/);
     assert.deepEqual([(await charges()).length, all('bookings').length], [1, 6]);
   },
@@ -311,7 +311,7 @@ journey(
     ]);
     const staff = await mugByCard(start, uid);
     await staff.tap('Step 2');
-    await staff.tap('Claim Reward');
+    await staff.tap('Claim reward');
     await staff.tap('Use 2 for 50% off mug (1)?');
     await staff.tap('Step 3');
     await staff.page.route(
@@ -329,7 +329,7 @@ journey(
     await staff.expectProblem(/that this takes/);
     await staff.see('$10.97');
     await staff.tap('Submit');
-    await staff.see('Transaction Complete');
+    await staff.see('Transaction complete');
     const [back, ...paid] = (await charges()).sort(([a]: number[], [b]: number[]) => a! - b!);
     assert.equal(back![0], back![1]);
     assert.deepEqual([paid, all('orders').map(({ price }) => price)], [[[1097, 0]], [10.97]]);
@@ -369,7 +369,7 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   await staff.see('Not saved yet');
   broken = false;
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
@@ -394,14 +394,14 @@ journey('while the card service is away, the till goes on for cash, and no other
   const other = await otherTab(staff, start);
 
   await staff.tap('Step 2');
-  await staff.tap('Remove Manage Payment');
+  await staff.tap('Remove Manage payment');
   await staff.tap('Paid with "Cash"');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   service.turn('fine');
   await other.tap('Submit');
-  await other.see('Transaction Complete');
+  await other.see('Transaction complete');
   assert.partialDeepStrictEqual(all('orders'), [{ paymentType: 'cash', price: 10.37 }]);
   assert.deepEqual([all('orders').length, service.all('charges')], [1, []]);
 });
@@ -412,14 +412,14 @@ journey('what one tab has sold the other one sells no more, and says so; what is
   await staff.see('Anna Berg');
   await addMug(staff);
   await staff.tap('Step 2');
-  await staff.tap('Add Note');
+  await staff.tap('Add note');
   await staff.fill('Note', 'likes tea');
   await staff.tap('Add');
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Step 3');
   const [other, third] = [await otherTab(staff, start), await otherTab(staff, start)];
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   assert.deepEqual(await charges(), [[3155, 0]]);
 
   await addMug(other);
@@ -443,12 +443,12 @@ journey('two tabs that sell the same for cash at once store it once', async (sta
   const other = await otherTab(staff, start);
   for (const tab of [staff, other]) {
     await tab.tap('Step 2');
-    await tab.tap('Remove Manage Payment');
+    await tab.tap('Remove Manage payment');
     await tab.tap('Paid with "Cash"');
     await tab.tap('Step 3');
   }
   await Promise.all([staff, other].map((tab) => tab.tap('Submit')));
-  await Promise.all([staff, other].map((tab) => tab.see('Transaction Complete')));
+  await Promise.all([staff, other].map((tab) => tab.see('Transaction complete')));
   assert.deepEqual(all('orders').map(({ price }) => price), [10.37]); // prettier-ignore
 });
 
@@ -472,7 +472,7 @@ journey('who empties one tab gives back nothing that the other one is selling', 
 
   broken = false;
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await allDone(start.business);
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
 });
@@ -488,9 +488,9 @@ journey('who changes the basket after it was paid begins a new sale', async (sta
   await staff.tap('OK');
   await staff.expectProblem(/The disk is full/);
   broken = false;
-  await staff.tap('Remove Fees');
+  await staff.tap('Remove fees');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await allDone(start.business);
   assert.deepEqual([await charges(), all('orders').map(({ price }) => price)], [[[1037, 0], [1097, 1097]], [10.37]]); // prettier-ignore
 });
@@ -501,17 +501,17 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.see('Anna Berg');
   await addMug(staff);
   await staff.tap('Step 2');
-  await staff.tap('Add Card');
+  await staff.tap('Add card');
   await staff.tap('Works');
   await staff.tap('Close');
   await staff.tap('Paid with "Cash"');
-  await staff.tap('Add Note');
+  await staff.tap('Add note');
   await staff.fill('Note', 'a gift');
   await staff.tap('As');
   await staff.tap('invoice (note)');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual(await charges(), []);
   const cash = { paid: true, paymentType: 'cash', price: 10.37, inappFeesApplied: null, notes: 'a gift' };
@@ -519,7 +519,7 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
 
   // the next note has no invoice to stand on
   await staff.open(`#/pos?mode=user&uid=${uid}`);
-  await staff.tap('Add Note');
+  await staff.tap('Add note');
   await staff.fill('Note', 'likes tea');
   await staff.tap('Step 3');
   await staff.see('Not added yet: note');
@@ -527,7 +527,7 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.tap('Add');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   assert.deepEqual(all(`users/${uid}/staffNotes`).map(({ content }) => content), ['likes tea']); // prettier-ignore
 });
 
@@ -563,21 +563,21 @@ journey('a subscription and a form go to a member, and a form to a guest', async
     await staff.tap('Forms');
     await staff.tap('Waiver');
     await staff.fill('Allergies', answer);
-    await staff.tap('Add to Transaction');
+    await staff.tap('Add to transaction');
   };
   await staff.tap('Gold');
-  await staff.tap('Add to Transaction');
+  await staff.tap('Add to transaction');
   await fillIn('nuts');
   await staff.tap('Bookings');
   await staff.tap('Yoga');
   await staff.tap('tonight');
-  await staff.tap('Add to Transaction');
+  await staff.tap('Add to transaction');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('"gold" needs an address. Please choose one in Step 2.');
+  await staff.see('"gold" needs an address. Please choose one in step 2.');
   await staff.tap('OK');
   await staff.tap('Step 2');
-  await staff.tap('Manage Addresses');
+  await staff.tap('Manage addresses');
   await staff.tap('Add');
   await staff.fill('Address', '12 Long Road');
   await staff.tap('Save');
@@ -592,7 +592,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.see('$69.88');
   await staff.see('Then each month');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await staff.tap('OK');
   await business.documents.settled();
   const first = [[4900, 0], [2088, 0]]; // prettier-ignore
@@ -608,10 +608,10 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await fillIn('none');
   await staff.tap('Step 2');
   await staff.fill('first', 'Bo');
-  await staff.tap('Guest Checkout');
+  await staff.tap('Guest checkout');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   assert.partialDeepStrictEqual(all('formSubmissions'), [{ uid: null, name: 'Bo', formId: 'waiver' }]);
   await staff.tap('OK');
 
@@ -624,9 +624,9 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   // at the counter nobody remembers that she has it
   await staff.open(`#/pos?mode=subscription&uid=${uid}`);
   await staff.tap('Gold');
-  await staff.tap('Add to Transaction');
+  await staff.tap('Add to transaction');
   await staff.tap('Step 2');
-  await staff.tap('Manage Addresses');
+  await staff.tap('Manage addresses');
   await staff.tap('12 Long Road');
   await staff.tap('Charge "visa 3184"');
   await staff.tap('Step 3');
@@ -637,7 +637,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Submit');
   await staff.tap('Sell anyway');
   await staff.tap("Yes, it's me");
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   assert.deepEqual(await charges(), [[4900, 0], ...first]);
 
   await member.open('#/subscriptions');
@@ -659,11 +659,11 @@ journey('what the till sends by post has an address', async (start) => {
   await start.business.documents.write([{ type: 'set', path: `${shippingMethodsPath}/post`, data: post }]);
   const staff = await mugByCard(start, uid, 360);
   await staff.tap('Step 2');
-  await staff.tap('Manage Addresses');
+  await staff.tap('Manage addresses');
   await staff.tap('Post');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('"post" needs an address. Please choose one in Step 2.');
+  await staff.see('"post" needs an address. Please choose one in step 2.');
   await staff.tap('OK');
   assert.deepEqual(await charges(), []);
   await staff.tap('Step 2');
@@ -672,7 +672,7 @@ journey('what the till sends by post has an address', async (start) => {
   await staff.tap('Save');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   assert.partialDeepStrictEqual(all('orders'), [{ shippingPrice: 9, shippingAddress: { streetAddress: '12 Long Road' } }]);
 });
 
@@ -701,20 +701,20 @@ journey('a sale is there again after a reload and on the way back, and a drink f
   broken = false;
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual([await charges(), all('orders').map((order) => order['uid'])], [[[1097, 0]], [uid]]);
 
   await staff.tap('Products');
   await staff.tap('Mug');
-  await staff.tap('Add to Transaction');
+  await staff.tap('Add to transaction');
   await staff.tap('Step 2');
-  await staff.tap('Guest Checkout');
+  await staff.tap('Guest checkout');
   await staff.see('$10.37');
   await staff.tap('Paid with "Cash"');
   await staff.tap('Step 3');
   await staff.tap('Submit');
-  await staff.see('Transaction Complete');
+  await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.equal(all('orders').filter(({ paymentType }) => paymentType === 'cash').length, 1);
 });

@@ -52,7 +52,7 @@ journey('a guest buys a bit of everything', async (start) => {
   await sam.tap('Mug');
   await sam.tap('More');
   await sam.tap('lid $2');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to transaction');
 
   await sam.tap('Bookings');
   await sam.tap('Filter');
@@ -65,22 +65,22 @@ journey('a guest buys a bit of everything', async (start) => {
   await sam.tap('All');
   await sam.tap('Yoga');
   await sam.tap('tonight');
-  await sam.tap('Add to Waitlist?');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to waitlist?');
+  await sam.tap('Add to transaction');
 
   await sam.tap('Forms');
   await sam.tap('Health');
   await sam.fill('Knee', 'hurts');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to transaction');
 
   await sam.tap('Step 2');
   await sam.fill('first', 'Kim');
-  await sam.tap('Guest Checkout');
+  await sam.tap('Guest checkout');
   await sam.tap('Paid with "Cash"');
   await sam.tap('Step 3');
   await sam.see('$89.74');
   await sam.tap('Submit');
-  await sam.see('Transaction Complete');
+  await sam.see('Transaction complete');
 
   const all = (collection: string) => documents.query({ collection, where: [], order: [] });
   const bookings = all('bookings')
@@ -132,18 +132,18 @@ journey('what is a customer’s own goes with them', async (start) => {
   const sam = await start.person('staff', { at: `#/controls/users/${anna.uid}/detail`, width: 1280 });
   await sam.see('Anna Berg');
   await sam.open(`#/pos?mode=user&uid=${anna.uid}&bookableId=yoga&bookableItemId=tonight`);
-  await sam.see('Manage Segments');
+  await sam.see('Manage segments');
   await sam.tap('Step 1');
   await sam.tap('Products');
   await sam.tap('Mug');
   await sam.tap('Show Discounts');
   await sam.see('10% sp..');
   await sam.seeNoMore('50% fo..');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to transaction');
   await sam.tap('Step 2');
-  await sam.tap('Claim Reward');
+  await sam.tap('Claim reward');
   await sam.tap('Use 2 for 50% off mug (1)?');
-  await sam.see('Reward Claims');
+  await sam.see('Reward claims');
   await sam.tap('Step 3');
   await sam.see('$15.18');
 
@@ -151,15 +151,15 @@ journey('what is a customer’s own goes with them', async (start) => {
   await sam.tap('Remove User');
   await sam.fill('first', 'Ben');
   await sam.tap('Ben Berg');
-  await sam.see('Manage Segments');
-  await sam.seeNoMore('Claim Reward');
+  await sam.see('Manage segments');
+  await sam.seeNoMore('Claim reward');
   await sam.tap('Paid with "Cash"');
   await sam.tap('Step 3');
   await sam.see('$30.37');
   await sam.tap('Submit');
   await sam.see('1 of 1 places are taken.');
   await sam.tap('Book anyway');
-  await sam.see('Transaction Complete');
+  await sam.see('Transaction complete');
   await documents.settled();
   assert.deepEqual(
     [anna, ben].map(({ uid }) => documents.read(balancesPath(uid))!['stamps']),
@@ -185,7 +185,7 @@ journey('a discount that was tapped and not added is for nobody else, and what h
   await sam.tap('50% fr..');
   await sam.tap('Mug');
   await sam.tap('Mug');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to transaction');
   await sam.tap('Step 3');
   await sam.see('$10.37');
 });
@@ -199,7 +199,7 @@ journey('the till says whose sale it still has, and whoever comes next begins an
   await sam.tap('Step 1');
   await sam.tap('Products');
   await sam.tap('Mug');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to transaction');
   await sam.keeps('sales', 'mug');
   await sam.page.reload();
   await sam.see('Anna Berg');
@@ -207,7 +207,7 @@ journey('the till says whose sale it still has, and whoever comes next begins an
 
   // only looked at
   await sam.tap('Mug');
-  await sam.see('Add to Transaction');
+  await sam.see('Add to transaction');
   await sam.tap('Step 2');
   await sam.see('$10.37');
   await sam.tap('Step 1');
@@ -219,7 +219,7 @@ journey('the till says whose sale it still has, and whoever comes next begins an
   await sam.see('$31.11');
 
   await sam.tap('Step 1');
-  await sam.tap('New Sale');
+  await sam.tap('New sale');
   await sam.seeNoMore('Anna Berg');
   await sam.tap('Step 3');
   await sam.see('Nothing here yet');
@@ -241,11 +241,11 @@ journey('a member pays the same whatever staff choose first, and after "Submit" 
     'products/mug': { price: 18, basePrice: 18 },
   });
   const sam = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}` });
-  await sam.see('Manage Segments');
+  await sam.see('Manage segments');
   await sam.tap('Step 1');
   await sam.tap('Products');
   await sam.tap('Mug');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to transaction');
   await sam.tap('Step 3');
   await sam.see('(Discount: 50% member...)');
 
@@ -253,7 +253,7 @@ journey('a member pays the same whatever staff choose first, and after "Submit" 
   await sam.tap('Remove User');
   await sam.fill('first', 'Ben');
   await sam.tap('Ben Berg');
-  await sam.tap('Manage Segments');
+  await sam.tap('Manage segments');
   await sam.tap('members');
   await sam.tap('Save');
   await sam.tap('Paid with "Cash"');
@@ -270,7 +270,7 @@ journey('a member pays the same whatever staff choose first, and after "Submit" 
   await sam.seeNoMore(/Discount: 50%/);
   broken = false;
   await sam.tap('Submit');
-  await sam.see('Transaction Complete');
+  await sam.see('Transaction complete');
   assert.deepEqual(documents.query({ collection: 'orders', where: [], order: [] }).map(({ price }) => price), [18]); // prettier-ignore
 });
 
@@ -289,21 +289,21 @@ journey('what another till has spent, a friend who stays away and the customer b
   });
   const open = async () => {
     const person = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}` });
-    await person.see('Manage Segments');
+    await person.see('Manage segments');
     await person.tap('Step 1');
     await person.tap('Products');
     await person.tap('Mug');
-    await person.tap('Add to Transaction');
+    await person.tap('Add to transaction');
     await person.tap('Step 2');
-    await person.tap('Claim Reward');
+    await person.tap('Claim reward');
     await person.tap('Use 2 for 100% off mug (1)?');
-    await person.see('Reward Claims');
+    await person.see('Reward claims');
     return person;
   };
   const [sam, tom] = [await open(), await open()];
   await tom.tap('Step 3');
   await tom.tap('Submit');
-  await tom.see('Transaction Complete');
+  await tom.see('Transaction complete');
   await sam.see('$10.37');
 
   await sam.tap('Paid with "Cash"');
@@ -312,7 +312,7 @@ journey('what another till has spent, a friend who stays away and the customer b
     await sam.tap('Bookings');
     await sam.tap('Yoga');
     await sam.tap('tonight');
-    await sam.tap('Add to Transaction');
+    await sam.tap('Add to transaction');
   }
   await sam.tap('Products');
   await sam.tap('Mug');
@@ -334,7 +334,7 @@ journey('what another till has spent, a friend who stays away and the customer b
   broken = false;
   await sam.tap('Submit');
   await sam.tap('Book anyway');
-  await sam.see('Transaction Complete');
+  await sam.see('Transaction complete');
   await sam.tap('OK');
   const orders = documents.query({ collection: 'orders', where: [], order: [] });
   assert.deepEqual(orders.map(({ price }) => price).sort(), [0, 10.37]);
@@ -344,7 +344,7 @@ journey('what another till has spent, a friend who stays away and the customer b
   await sam.seeNoMore('Hide Quantity');
 
   await sam.tap('Mug');
-  await sam.tap('Add to Transaction');
+  await sam.tap('Add to transaction');
   await sam.open('#/pos?mode=user&bookableId=yoga&bookableItemId=tonight');
   await sam.see('The till still has a sale: mug (1).');
   await sam.tap('Start new');

@@ -18,7 +18,7 @@ journey('staff put a shirt in two sizes into the shop, and count what they have 
   await anna.fill('Price', '25');
 
   await anna.tap('Options');
-  await anna.tap('Add Option');
+  await anna.tap('Add option');
   await anna.fill('Group', 'Clothes ');
   await anna.fill('Category', 'Size');
   for (const size of ['S', 'M']) {
@@ -31,19 +31,19 @@ journey('staff put a shirt in two sizes into the shop, and count what they have 
   }
 
   await anna.tap('Inventory');
-  await anna.tap('Add Product');
-  await anna.tap('Add Tracker');
-  await anna.see('Allow Negative');
+  await anna.tap('Add product');
+  await anna.tap('Add tracker');
+  await anna.see('Allow negative');
   await anna.tap('Add');
-  await anna.see('Add Inventory');
+  await anna.see('Add inventory');
   await anna.fill('Number', '3');
   await anna.tap('Add');
   await anna.tap('3 in stock');
   await anna.see('stock : 3');
   await anna.tap('Close');
   // a delivery belongs to what is counted already
-  await anna.tap('Add Tracker');
-  await anna.see('Allow Negative');
+  await anna.tap('Add tracker');
+  await anna.see('Allow negative');
   await anna.tap('Add');
   await anna.see('3 now, 3 afterwards');
   await anna.fill('Number', '4');
@@ -75,14 +75,14 @@ journey('saving a product settles its price and leaves what is counted alone', a
   const anna = await person('staff', { at: '#/products/manager', width: 1280 });
   await anna.tap('Mat');
   await anna.tap('Settings');
-  await anna.tap('Switch Collection');
+  await anna.tap('Switch collection');
   await anna.tap('For yoga');
-  await anna.tap('Add Shipping Price');
-  await anna.tap('Shipping Method');
+  await anna.tap('Add Shipping price');
+  await anna.tap('Shipping method');
   await anna.tap('Post');
   await anna.fill('Price', '4');
   await anna.tap('Add');
-  await anna.tap('Currently Unavailable');
+  await anna.tap('Currently unavailable');
   await anna.page.getByRole('checkbox').first().click();
   await anna.tap('Done');
 
@@ -90,7 +90,7 @@ journey('saving a product settles its price and leaves what is counted alone', a
   await documents.write([{ type: 'update', path: 'products/mat', changes: [['inventoryTrackers', [{ ...tracker, number: 2 }]]] }]);
   await anna.tap('Inventory');
   await anna.tap('Edit Tracker 1');
-  await anna.tap('Allow Negative');
+  await anna.tap('Allow negative');
   await anna.tap('Close');
   await anna.tap('Save');
   await anna.see('Saved product');

@@ -23,8 +23,8 @@ for (const layout of ['default', 'one', 'two']) {
 
     if (layout === 'one') await anna.tap('Edit');
     await anna.fill('Phone', '+61 400 ');
-    await anna.fill('First Name', ' Anna ');
-    await anna.fill('Last Name', 'SMITH');
+    await anna.fill('First name', ' Anna ');
+    await anna.fill('Last name', 'SMITH');
     await anna.page.keyboard.press('Enter');
     await anna.see('Your details are saved.');
     assert.partialDeepStrictEqual(record(business), { firstName: 'anna', lastName: 'smith', phone: '+61 400 ' });
@@ -57,7 +57,7 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.see('Please enter a valid email address');
     await anna.fill('New email address', 'anna@example.com');
     await press(anna, 'Change');
-    await anna.see('Your Password');
+    await anna.see('Your password');
     await anna.page.getByPlaceholder('Password').last().fill('wrong!');
     await anna.tap('Continue');
     await anna.see("That password isn't right");
@@ -76,7 +76,7 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.tap('Add');
     await anna.tap('Refused');
     await press(anna, 'Add');
-    await anna.see('Card Not Added');
+    await anna.see('Card not added');
     await anna.expectProblem(/402/);
     await anna.tap('OK');
     await anna.tap('Asks first');
@@ -85,11 +85,11 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.see('visa 3184');
     await anna.tap('Close');
 
-    await anna.tap('Logout');
-    await anna.see('Logout?');
-    await restarts(anna, 'Logout');
+    await anna.tap('Sign out');
+    await anna.see('Sign out?');
+    await restarts(anna, 'Sign out');
     await anna.isAt('#/sign');
-    await anna.tap('Login');
+    await anna.tap('Sign in');
     await anna.fill('Email', 'anna@example.com');
     await anna.fill('Password', 'secret');
     await anna.page.keyboard.press('Enter');
@@ -97,15 +97,15 @@ for (const layout of ['default', 'one', 'two']) {
 
     await anna.open('#/profile');
     await anna.tap('Delete');
-    await anna.see('Delete Account?');
+    await anna.see('Delete account?');
     await anna.page.getByPlaceholder('...').last().fill('Delete');
     await anna.tap('Delete');
     await anna.see('Incorrect confirmation');
     await anna.tap('Delete');
-    await anna.see('Delete Account?');
+    await anna.see('Delete account?');
     await anna.page.getByPlaceholder('...').last().fill('delete');
     await anna.tap('Delete');
-    await anna.see('Your Password');
+    await anna.see('Your password');
     await anna.page.getByPlaceholder('Password').last().fill('secret');
     await restarts(anna, 'Continue');
     await anna.isAt('#/sign');
@@ -115,7 +115,7 @@ for (const layout of ['default', 'one', 'two']) {
 
 journey('what could not be saved is still there to try again', async ({ business, person }) => {
   const anna = await person('member', { at: '#/profile' });
-  await anna.fill('First Name', 'Anna');
+  await anna.fill('First name', 'Anna');
   const { documents } = business;
   const { write } = documents;
   // The app may ask the payment service for its customer and their cards only now
@@ -136,12 +136,12 @@ journey('what could not be saved is still there to try again', async ({ business
 
   await anna.page.route('**/user/delete', (route) => route.fulfill({ status: 500, json: { message: 'Please try again.' } }));
   await anna.tap('Delete');
-  await anna.see('Delete Account?');
+  await anna.see('Delete account?');
   await anna.page.getByPlaceholder('...').last().fill('delete');
   await anna.tap('Delete');
   await anna.page.getByPlaceholder('Password').last().fill('secret');
   await anna.tap('Continue');
-  await anna.see('Account Not Deleted');
+  await anna.see('Account not deleted');
   await anna.expectProblem(/500.*user.delete/);
   await anna.tap('OK');
   assert.ok(record(business));

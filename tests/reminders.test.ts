@@ -51,13 +51,13 @@ journey('a member has a note written every Monday, and a guest signs in first', 
 
   const anna = await person('member', { at: '#/myrecurringnotes' });
   await anna.tap('Add');
-  await anna.fill('Note Title', 'Weight');
+  await anna.fill('Note title', 'Weight');
   await anna.tap('Weekly');
   await anna.tap('Day');
   await anna.tap('monday');
   await anna.seeDisabled('Add'); // it has no time yet
   await anna.fill('Time', '08:30');
-  await anna.fill('Limit Occurrences', '2');
+  await anna.fill('Limit occurrences', '2');
   await anna.tap('Add');
   await anna.see('recurring: weekly');
   await anna.tap('Note: Weight');

@@ -34,14 +34,14 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   };
   await addRule('Adders', 'Earner', 'Earns', '1');
   await sam.see('On booking "Yoga" earn 1 visit');
-  await addRule('Subtractors', 'Claimer', 'Claim Cost', '10');
+  await addRule('Subtractors', 'Claimer', 'Claim cost', '10');
 
   await sam.tap('Settings');
   await sam.tap('Levels');
   await sam.tap('Enable');
   await sam.tap('Add Level');
   await sam.fill('Name', 'Guest #index');
-  await sam.fill('Upper Limit', '1');
+  await sam.fill('Upper limit', '1');
   await sam.fill('Series up to', '3');
   await sam.see('this will create 3 levels of 1 points each');
   await sam.keeps('typed', 'Guest #index');
@@ -86,7 +86,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   await sam.fill('Needed for a reward', '');
   await sam.tap('Subtractors');
   await sam.tap('On booking "Yoga" use 10 visits for a 100% discount');
-  await sam.fill('Claim Cost', '');
+  await sam.fill('Claim cost', '');
   await sam.tap('Done');
   await sam.page.getByTitle('A claim has to cost more than 0').waitFor();
   await sam.tap('Details');
@@ -112,7 +112,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   assert.match(await level.innerText(), /Guest 2/);
 
   await sam.tap('Settings');
-  await sam.fill('Set All Users', '3');
+  await sam.fill('Set all users', '3');
   await sam.tap('Set');
   await sam.page.locator('ion-alert').getByRole('button', { name: 'Set' }).click();
   await anna.see(/have 3 visits/);

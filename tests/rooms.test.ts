@@ -80,12 +80,12 @@ journey('members meet in a room, react and comment, and two of them talk where n
   assert.equal(said().length, 0);
 
   await ben.tap('Comments');
-  await ben.tap('0 Comments');
+  await ben.tap('0 comments');
   await ben.page.locator('ion-modal.show-modal app-engage').waitFor();
   await ben.fill('Message', 'hello!');
   await ben.tap('Send');
   await anna.tap('Comments');
-  await anna.see('1 Comments');
+  await anna.see('1 comments');
   await anna.tap('Close');
   await ben.tap('Close');
   await ben.page.locator('ion-modal').waitFor({ state: 'detached' });
@@ -216,7 +216,7 @@ journey('a post goes out with its picture, once, however bad the line is', async
   for (const line of lines) await line.close();
   await anna.see('mats');
   await anna.page.getByAltText('image', { exact: true }).waitFor();
-  await anna.page.locator('article').getByText('0 Comments').waitFor();
+  await anna.page.locator('article').getByText('0 comments').waitFor();
   assert.equal(await anna.page.locator('article').count(), 1);
   assert.deepEqual(
     posts().map(({ text, video }) => [text.slice(0, 3), video]),

@@ -32,8 +32,8 @@ journey('staff make a segment, take people into it, and show them what others do
   await sam.tap('Add');
   await sam.see('Added segment');
   await sam.tap('Implement');
-  await sam.tap('Only Shows');
-  await sam.tap('Only Show Early classes');
+  await sam.tap('Only shows');
+  await sam.tap('Only show Early classes');
   await sam.tap('Add');
   await sam.see('only accessible to "Regulars" group members.');
   const [regulars] = documents.read('contentContainers/early')!['requiredGroups'];
@@ -116,7 +116,7 @@ journey('staff give a segment a lower price, and take back what they restricted 
   await sam.see('1 exclusive discounts');
   assert.deepEqual([await saved(anna), await saved(ben)], [5, undefined]);
 
-  await sam.tap('Only Shows');
+  await sam.tap('Only shows');
   await sam.tap('Remove restriction of Mat');
   await sam.see('not accessible to "Regulars" group members, only to 1 other group.');
   assert.deepEqual(documents.read('products/mat')!['requiredGroups'], ['team']);

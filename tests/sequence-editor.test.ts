@@ -22,10 +22,10 @@ journey('staff compose a sequence by duplicating and reordering, and a member pl
   await anna.tap('Add Interval');
   await anna.fill('Name', 'Work');
   await anna.fill('Time (s)', '1');
-  await anna.tap('Message Display');
+  await anna.tap('Message display');
   await anna.tap('Toast');
-  await anna.fill('Toast Message', 'Go!');
-  await anna.tap('Start Sound');
+  await anna.fill('Toast message', 'Go!');
+  await anna.tap('Start sound');
   await anna.tap('Select glass_done');
   await anna.see('glass_done');
   await anna.tap('Add');
@@ -43,7 +43,7 @@ journey('staff compose a sequence by duplicating and reordering, and a member pl
 
   await anna.tap('Settings');
   await anna.fill('New segment', 'Finishers');
-  await anna.fill('Completion Message', 'Well done!');
+  await anna.fill('Completion message', 'Well done!');
   await anna.tap('Add');
   await anna.see('Added sequence');
   await anna.seeNoMore('New segment');
@@ -114,7 +114,7 @@ journey('staff put buttons on the first slide of a sequence, and offer analyses 
   await anna.tap('Display');
   await anna.page.getByRole('button', { name: /^Display/ }).click();
   await anna.tap('Slides');
-  await anna.fill('Start Sequence Cta', 'Hold it');
+  await anna.fill('Start sequence CTA', 'Hold it');
   await anna.tap('Elements');
   await anna.tap('Add Element');
   await anna.fill('Heading', 'Our rewards');

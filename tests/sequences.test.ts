@@ -63,7 +63,7 @@ journey('a run goes on while its member reads another page, and earns what it is
 
   await anna.open('#/mysequencecompletions');
   await anna.tap('Morning run');
-  await anna.see("'Walk' Interval");
+  await anna.see("'Walk' interval");
 });
 
 journey('the screen stays on while a run counts, and whoever comes back to it finds their place', async ({ business, person }) => {
@@ -109,11 +109,11 @@ journey('a guest who signs up in the middle keeps the run, and runs from before'
   await anna.tap('Play');
   await anna.see('Ten, slowly');
   await anna.open('#/sign');
-  await anna.tap('Signup');
+  await anna.tap('Sign up');
   const details = {
     Email: 'anna@example.com',
-    'First Name': 'Anna',
-    'Last Name': 'Smith',
+    'First name': 'Anna',
+    'Last name': 'Smith',
     'Password *': 'secret',
     'Confirm Password': 'secret',
   };
@@ -152,10 +152,10 @@ journey('a run that ends without a connection waits for it, and for whoever it b
   await anna.page.goto('about:blank');
   line.mend();
   await anna.page.goto(`${business.url}/#/sign`);
-  await anna.tap('Login');
+  await anna.tap('Sign in');
   await anna.fill('Email', tim.email);
   await anna.fill('Password', tim.password);
-  await anna.tap('Login');
+  await anna.tap('Sign in');
   await anna.isAt('#/location');
   await anna.open('#/mysequencecompletions');
   await anna.see('None');
@@ -195,7 +195,7 @@ journey('a member logs a run by hand, corrects it and takes it away', async ({ b
   await anna.tap('Confirm');
   await anna.see('Note : My knee');
   await anna.tap('Add');
-  await anna.seeNoMore('Add Completion');
+  await anna.seeNoMore('Add completion');
   assert.deepEqual(minutes(), [15, 30, 30]);
 
   await anna.open('#/mysequencecompletions/note/knee');
@@ -203,7 +203,7 @@ journey('a member logs a run by hand, corrects it and takes it away', async ({ b
   await anna.tap('Edit');
   await anna.fill('Duration (mins)', '45');
   await anna.tap('Save');
-  await anna.seeNoMore('Edit Completion');
+  await anna.seeNoMore('Edit completion');
   assert.deepEqual(minutes(), [22.5, 45, 45]);
   await anna.tap('Edit');
   await anna.tap('Delete');

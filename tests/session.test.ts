@@ -52,7 +52,7 @@ journey('the account site signs in who wants to be that person', async ({ busine
   await open(signIn(anna, 'wrong'));
   await guest.see(question);
   await guest.tap('Sign in');
-  await guest.see(/Auto Signin Failed/);
+  await guest.see(/Signing in by itself failed/);
   await page.waitForURL(/#\/sign$/);
   await guest.expectProblem(/accounts\/sign-in/);
   await guest.expectProblem(/password isn't right/);

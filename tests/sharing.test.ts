@@ -47,7 +47,7 @@ journey(
     await page.goto(`http://gym.localhost:${(website.address() as AddressInfo).port}`);
     const picture = page.getByRole('link', { name: 'Get it for Android' }).getByRole('img', { includeHidden: true });
     assert.equal(await picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth)), 168);
-    await page.frameLocator('iframe').getByText('Signup').waitFor();
+    await page.frameLocator('iframe').getByText('Sign up').waitFor();
     assert.equal((await page.locator('iframe').boundingBox())!.width, 322);
     await page.locator('iframe').hover();
     await page.mouse.wheel(0, 300);

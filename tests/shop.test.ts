@@ -57,7 +57,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.tap('More');
   await anna.see('$95');
   await anna.tap('More');
-  await anna.seeDisabled('Currently Unavailable');
+  await anna.seeDisabled('Currently unavailable');
   await anna.tap('Less');
   // in a hurry
   await add('Add 2 now').dblclick();
@@ -74,11 +74,11 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.open('#/collections/clothes/cap');
   await anna.see('$10');
   assert.equal(await anna.page.getByRole('checkbox', { name: 'large' }).last().isChecked(), false);
-  await anna.tap('Add To Order');
+  await anna.tap('Add to order');
   await anna.see('$152.50');
   await anna.tap('Checkout');
-  await anna.see('You must create an account or login to access this feature.');
-  await anna.tap('Login');
+  await anna.see('You must create an account or sign in to access this feature.');
+  await anna.tap('Sign in');
   await anna.fill('Email', email);
   await anna.fill('Password', password);
   await anna.page.keyboard.press('Enter');
@@ -112,11 +112,11 @@ journey(
     });
     await anna.page.reload();
     await anna.open('#/collections/clothes/cap');
-    await anna.tap('Add To Order');
+    await anna.tap('Add to order');
     await anna.see('Quantity: 1');
     await anna.tap('Close');
     await anna.open('#/sign');
-    await anna.tap('Login');
+    await anna.tap('Sign in');
     await anna.fill('Email', email);
     await anna.fill('Password', password);
     await anna.page.keyboard.press('Enter');

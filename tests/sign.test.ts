@@ -24,12 +24,12 @@ async function choosePassword(person: Person, business: OpenBusiness, password: 
 
 journey('somebody new signs up and is home', async ({ business, person }) => {
   const anna = await person();
-  await anna.tap('Signup');
+  await anna.tap('Sign up');
   await anna.fill('Email', 'anna@example');
   await anna.see(/address incorrectly formatted/i);
   await anna.fill('Email', 'anna@example.com');
-  await anna.fill('First Name', ' Anna ');
-  await anna.fill('Last Name', 'SMITH');
+  await anna.fill('First name', ' Anna ');
+  await anna.fill('Last name', 'SMITH');
   await anna.fill('Password *', 'secret');
   await anna.fill('Confirm Password', 'secrte');
   await anna.see(/passwords don't match/i);
@@ -52,13 +52,13 @@ journey('a new account whose details get lost leads to the profile', async ({ bu
     await business.business.documents.write([{ type: 'delete', path: `users/${account['uid']}` }]);
     await route.fulfill({ response });
   });
-  await anna.tap('Signup');
-  for (const [label, text] of Object.entries({ Email: 'anna@example.com', 'First Name': 'Anna', 'Last Name': 'Smith' })) {
+  await anna.tap('Sign up');
+  for (const [label, text] of Object.entries({ Email: 'anna@example.com', 'First name': 'Anna', 'Last name': 'Smith' })) {
     await anna.fill(label, text);
   }
   await anna.fill('Password *', 'secret');
   await anna.fill('Confirm Password', 'secret');
-  await anna.tap('Signup');
+  await anna.tap('Sign up');
   await anna.page.locator('ion-loading').waitFor();
   // No faster than the real connection can follow, or the app takes it for a dead one, again and again
   for (; !anna.page.url().endsWith('#/profile'); await pause(100)) await anna.page.clock.runFor(1000);
@@ -81,10 +81,10 @@ journey('a sign-up whose answer got lost goes on at the next press, with the for
   await anna.tap('Continue');
   await anna.isAt('#/sign');
   await anna.page.route('**/accounts/create', async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
-  await anna.tap('Signup');
+  await anna.tap('Sign up');
   await anna.fill('Email', 'anna@example.com');
-  await anna.fill('First Name', 'Anna');
-  await anna.fill('Last Name', 'Smith');
+  await anna.fill('First name', 'Anna');
+  await anna.fill('Last name', 'Smith');
   const press = async () => {
     await anna.fill('Password *', 'secret');
     await anna.fill('Confirm Password', 'secret');
@@ -104,19 +104,19 @@ journey('a sign-up whose answer got lost goes on at the next press, with the for
   assert.deepEqual(sent, [['Anna Smith', '0412 345 678']]);
 });
 
-for (const [template, signin] of Object.entries({ default: 'Login', two: 'Signin', one: 'Signin' })) {
+for (const [template, signin] of Object.entries({ default: 'Sign in', two: 'Sign in', one: 'Sign in' })) {
   journey(`a guest signs in and gets what was refused before, layout ${template}`, async ({ business, person }) => {
     await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme: { signinTemplate: template } } }]);
     const { email, password } = await business.member();
     const guest = await person('guest', { at: '#/checkout?x=1' });
-    await guest.see('You must create an account or login to access this feature.');
+    await guest.see('You must create an account or sign in to access this feature.');
     await guest.isAt('#/sign');
     await guest.tap(signin);
     await guest.fill('Email', email);
-    await guest.see('Forgotten Password?');
+    await guest.see('Forgotten password?');
     await guest.fill('Password', 'something else');
     await guest.page.keyboard.press('Enter');
-    await guest.see('Login Error');
+    await guest.see('Sign-in error');
     await guest.tap('Ok');
     await guest.expectProblem(/401/);
 
@@ -134,31 +134,31 @@ journey('who signs in in one tab is let in in the others', async ({ business, pe
   await first.isAt('#/sign');
   const second = new Person(await first.page.context().newPage());
   await second.page.goto(business.url);
-  await second.tap('Login');
-  await first.tap('Login');
+  await second.tap('Sign in');
+  await first.tap('Sign in');
   await first.fill('Email', email);
   await first.fill('Password', password);
-  await first.tap('Login');
+  await first.tap('Sign in');
   await second.isAt('#/location');
-  await second.seeNoMore('Forgotten Password?');
+  await second.seeNoMore('Forgotten password?');
 });
 
 journey('the next guest on a shared tablet finds nothing of who was about to sign up', async ({ person }) => {
   const guest = await person('guest', { at: '#/products' });
-  const typed = { Email: 'anna@example.com', 'First Name': 'Anna', 'Phone Number': '0400 111 222', 'Password *': 'secret' };
+  const typed = { Email: 'anna@example.com', 'First name': 'Anna', 'Phone number': '0400 111 222', 'Password *': 'secret' };
   const shows = async (expected: Record<string, string>) => {
-    await guest.tap('Signup');
+    await guest.tap('Sign up');
     for (const [label, text] of Object.entries(expected)) await guest.shows(label, text);
   };
   await guest.open('#/sign');
-  await guest.tap('Signup');
+  await guest.tap('Sign up');
   for (const [label, text] of Object.entries(typed)) await guest.fill(label, text);
   await guest.tap('Close');
   await guest.seeNoMore('Confirm Password');
   await shows({ ...typed, 'Password *': '' });
   await guest.tap('Close');
   await guest.open('#/products');
-  await guest.seeNoMore('Signup');
+  await guest.seeNoMore('Sign up');
   await guest.open('#/sign');
   await shows(Object.fromEntries(Object.keys(typed).map((label) => [label, ''])));
 });
@@ -167,27 +167,27 @@ journey('a forgotten password is replaced by the link in the mail', async ({ bus
   const { email, password } = await business.member();
   const member = await person('guest', { at: '#/products' });
   await member.open('#/sign');
-  await member.tap('Login');
+  await member.tap('Sign in');
   await member.fill('Email', email);
   await member.page.goBack();
-  await member.seeNoMore('Login');
+  await member.seeNoMore('Forgotten password?');
   await member.page.goForward();
 
-  await member.tap('Login');
+  await member.tap('Sign in');
   await member.fill('Email', email);
-  await member.page.getByText('Forgotten Password?').dblclick();
-  await member.see('Password Reset Sent');
+  await member.page.getByText('Forgotten password?').dblclick();
+  await member.see('Password reset sent');
   assert.equal(business.db.prepare('SELECT * FROM outbox').all().length, 1);
   await choosePassword(member, business, 'brand new');
   await member.tap('Ok');
 
   await member.fill('Password', password);
-  await member.tap('Login');
-  await member.see('Login Error');
+  await member.tap('Sign in');
+  await member.see('Sign-in error');
   await member.tap('Ok');
   await member.expectProblem(/401/);
   await member.fill('Password', 'brand new');
-  await member.tap('Login');
+  await member.tap('Sign in');
   await member.isAt('#/location');
 });
 
@@ -203,12 +203,12 @@ journey('a new password ends the session in every open app', async ({ business, 
 journey('somebody whose account staff have made is expected', async ({ business, person }) => {
   const uid = await business.accounts.create({ email: 'anna@example.com', record: { passwordUnknown: true } });
   const anna = await person();
-  await anna.tap('Signup');
+  await anna.tap('Sign up');
   await anna.fill('Email', 'anna@example.com');
   await anna.see('We knew you were coming! So we already set up an account for you.');
   await choosePassword(anna, business, 'my first');
   await anna.fill('Password', 'my first');
-  await anna.tap('Login');
+  await anna.tap('Sign in');
   await anna.isAt('#/location');
   assert.equal(business.documents.read(`users/${uid}`)?.['passwordUnknown'], false);
 });
@@ -217,11 +217,11 @@ journey('who is expected is helped to a password also when nobody could ask whil
   await business.accounts.create({ email: 'anna@example.com', record: { passwordUnknown: true } });
   const anna = await person();
   await anna.page.route('**/checkPasswordUnknown', (route) => route.abort());
-  await anna.tap('Signup');
+  await anna.tap('Sign up');
   const typed = {
     Email: 'anna@example.com',
-    'First Name': 'Anna',
-    'Last Name': 'Smith',
+    'First name': 'Anna',
+    'Last name': 'Smith',
     'Password *': 'secret',
     'Confirm Password': 'secret',
   };
@@ -238,14 +238,14 @@ journey(
   'who signs up while somebody else is still signed in is the only one in, with everything that was typed',
   async ({ business, person }) => {
     const anna = await person('member', { at: '#/sign' });
-    await anna.tap('Signup');
+    await anna.tap('Sign up');
     await anna.fill('Email', 'ben@example.com');
-    await anna.fill('First Name', 'Ben');
-    await anna.fill('Last Name', 'Hill');
+    await anna.fill('First name', 'Ben');
+    await anna.fill('Last name', 'Hill');
     await anna.fill('Password', 'secret');
     await anna.fill('Confirm Password', 'secret');
     const fresh = anna.page.waitForEvent('load');
-    await anna.page.getByRole('button', { name: 'Signup', exact: true }).filter({ visible: true }).last().click();
+    await anna.page.getByRole('button', { name: 'Sign up', exact: true }).filter({ visible: true }).last().click();
     await fresh;
     await anna.isAt('#/location');
     const [ben] = business.documents.query({

@@ -69,10 +69,10 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Anna Berg');
   await sam.tap('Confirm');
   await sam.see('confirmed');
-  await sam.tap('Take Payment');
+  await sam.tap('Take payment');
   await sam.tap('Charge visa 4242');
   await sam.tap('Ok');
-  await sam.see('Paid At:');
+  await sam.see('Paid at:');
   await sam.tap('Redeem?');
   await sam.see('You have redeemed the selected booking.');
   await sam.tap('OK');
@@ -87,7 +87,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Refund');
   await sam.see('Back to Visa 4242, in a few days');
   await sam.fill('Amount', '5.509');
-  await sam.tap('Refund Partial Value');
+  await sam.tap('Refund partial value');
   await sam.see('Successfully refunded');
   await sam.tap('OK');
   await sam.see('$5.50');
@@ -103,14 +103,14 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Archive');
   await sam.see('Successfully archived');
   await sam.tap('OK');
-  await sam.seeNoMore('Add Note');
+  await sam.seeNoMore('Add note');
   assert.deepEqual([documents.read(kept), documents.read(own)!['archived']], [null, true]);
   await sam.tap('Back');
   await sam.seeNoMore('Anna Berg');
   await sam.tap('Ben Berg');
   await sam.tap('Not paid after all');
   await sam.tap('Not paid');
-  await sam.see('Take Payment');
+  await sam.see('Take payment');
   await sam.tap('Back');
   await sam.see('unpaid');
 });
@@ -168,24 +168,24 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.tap('Confirm');
   await sam.tap('Confirm anyway');
   await sam.see('confirmed');
-  await sam.tap('Change Time?');
+  await sam.tap('Change time?');
   await sam.tap(dayjs(free).format('h:mm a'));
   await sam.see('Changed time of this booking');
   await sam.tap('OK');
   assert.partialDeepStrictEqual(kim(), { startTime: free, endTime: new Date(free.getTime() + 30 * minute), status: 'confirmed' });
 
-  await sam.tap('Refund Points');
+  await sam.tap('Refund points');
   await sam.tap('Refund');
   await sam.see('booking refunded');
   await sam.tap('OK');
-  await sam.seeNoMore('Refund Points');
+  await sam.seeNoMore('Refund points');
   assert.deepEqual([kim().refundedPoints, documents.read(balancesPath(uid))!['visits']], [5, 6]);
 
-  await sam.tap('Cancel Booking');
+  await sam.tap('Cancel booking');
   await sam.see('nothing brings the booking back');
   await sam.tap('Keep booking');
   assert.equal(kim().status, 'confirmed');
-  await sam.tap('Cancel Booking');
+  await sam.tap('Cancel booking');
   await sam.tap('Cancel booking');
   await sam.see('You have cancelled the selected booking.');
   await sam.tap('OK');
@@ -273,7 +273,7 @@ journey('staff delete a class, leave its bookings, and still see who comes', asy
   assert.equal(await sam.page.getByRole('button', { name: 'Disable' }).count(), 0);
   await sam.see('yoga (no longer offered)');
   await sam.tap('Kim Berg');
-  await sam.see('Cancel Booking');
+  await sam.see('Cancel booking');
 });
 
 journey('a class of ten is called off in three taps: everybody is told and paid back', async (start) => {

@@ -81,16 +81,16 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.page.mouse.click(x + 9, y + 9);
   await sam.see('Order done');
   await sam.page.mouse.click(x + 9, y + 9);
-  await sam.tap('Manage Shipping');
+  await sam.tap('Manage shipping');
   await sam.see('Sydney');
   await sam.tap('Mark as shipped');
   await sam.see('Shipped');
   await sam.tap('Refund');
   await sam.fill('14.75', '14.759');
-  await sam.tap('Partial Refund');
+  await sam.tap('Partial refund');
   await sam.see('Successfully refunded');
   await sam.tap('OK');
-  await sam.see('Refunded Amount:');
+  await sam.see('Refunded amount:');
   await sam.tap('Invoice');
   await sam.see('(Refunded: $14.75)');
   await sam.tap('Close');
@@ -101,8 +101,8 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   const charges = await business.call('stripeExpressApp/charges/getAll', {}, await business.owner());
   assert.equal(charges.body.data[0].amount_refunded, 1475);
   await sam.tap('Refund');
-  await sam.see('Refund Order ($5.25)');
-  await sam.tap('Full Refund');
+  await sam.see('Refund order ($5.25)');
+  await sam.tap('Full refund');
   await sam.see('Successfully refunded');
   await sam.tap('OK');
   assert.equal(documents.read(order)!['refundedAmount'], 20);
@@ -128,7 +128,7 @@ journey('a walk-in who brings something back after the order was put away has th
     await person.tap('Refund');
     await person.see(header);
     await person.fill('14.75', amount);
-    await person.tap('Partial Refund');
+    await person.tap('Partial refund');
     await person.see(`Successfully refunded. Hand over $${amount} (cash).`);
     await person.tap('OK');
   };
@@ -137,11 +137,11 @@ journey('a walk-in who brings something back after the order was put away has th
   await sam.tap('Ben Bell');
   await sam.tap('Archive');
   await sam.tap('OK');
-  await giveBack(sam, 'Refund Order ($20)', '5');
-  await sam.see('Refunded Amount:');
+  await giveBack(sam, 'Refund order ($20)', '5');
+  await sam.see('Refunded amount:');
   await sam.page.reload();
-  await sam.see('Refunded Amount:');
-  await giveBack(sam, 'Refund Order ($15)', '3');
+  await sam.see('Refunded amount:');
+  await giveBack(sam, 'Refund order ($15)', '3');
   assert.equal(left(), 8);
 
   const mia = await start.person('owner', { at: '#/purchases/report' });
@@ -150,7 +150,7 @@ journey('a walk-in who brings something back after the order was put away has th
   await mia.see('$5 refunded by member');
   await mia.tap('Refund');
   await mia.see('Hand over $12 (cash)');
-  await mia.tap('Full Refund');
+  await mia.tap('Full refund');
   await mia.tap('OK');
   assert.equal(left(), 20);
   await sam.tap('Refund');
@@ -196,14 +196,14 @@ journey('staff take money at the till, and archive what they tick', async (start
 
   const sam = await start.person('staff', { at: '#/purchases/manager', width: 1280 });
   await sam.tap('Ben Bell');
-  await sam.tap('Take Payment');
+  await sam.tap('Take payment');
   await sam.tap('cash');
   await sam.tap('Ok');
-  await sam.see('Payment Type:');
+  await sam.see('Payment type:');
   assert.partialDeepStrictEqual(documents.read('orders/ben'), { paid: true, paymentType: 'cash' });
   await sam.tap('Not paid after all');
   await sam.tap('Not paid');
-  await sam.see('Take Payment');
+  await sam.see('Take payment');
   assert.partialDeepStrictEqual(documents.read('orders/ben'), { paid: false, paidAt: null, paymentType: null, refundedAmount: 0 });
   await sam.tap('Back');
 

@@ -72,23 +72,23 @@ journey('staff see who subscribes, move them to other plans, and learn the same 
   await forget('Tom');
   await sam.see('Gold - Tom Bell');
   await sam.tap('Gold');
-  await sam.tap('Plan Changeover');
+  await sam.tap('Plan changeover');
   const choose = (column: string, plan: string) =>
     sam.page.getByRole('radiogroup', { name: column }).getByRole('radio', { name: plan }).click();
-  await choose('From Plan', 'Gold');
-  await choose('To Plan', 'Silver');
-  await sam.tap('Start Changeover');
+  await choose('From plan', 'Gold');
+  await choose('To plan', 'Silver');
+  await sam.tap('Start changeover');
   await sam.see('1 of 2');
   await sam.see(/^[^-]*Tom Bell$/);
   for (const problem of [/404/, /status: 404/]) await sam.expectProblem(problem);
   await sam.tap('OK');
-  await sam.seeNoMore('Start Changeover');
+  await sam.seeNoMore('Start changeover');
   for (const copy of bens()) assert.equal(copy['planId'], silver);
   assert.equal(documents.read('subscriptions/Tom')!['planId'], gold);
   assert.equal(documents.read(`staffDisplay/${firstLocation}`)!['newSubscriptions'], 0, 'what staff have before them is not new');
 
   clock.moveTo(nextMonth);
-  await sam.tap('Payments Manager');
+  await sam.tap('Payments manager');
   await sam.tap('Failed');
   await sam.tap('Ben Bell - Gold');
   await sam.see('Subscribable:');

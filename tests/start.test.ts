@@ -32,10 +32,10 @@ journey('a page for staff leads others to their own home, also when they sign in
   const { email, password } = await business.member();
   const guest = await person('guest', { at: '#/controls' });
   await guest.isAt('#/sign');
-  await guest.tap('Login');
+  await guest.tap('Sign in');
   await guest.fill('Email', email);
   await guest.fill('Password', password);
-  await guest.tap('Login');
+  await guest.tap('Sign in');
   await guest.isAt('#/location');
   await (await person('member', { at: '#/purchases/report' })).isAt('#/location');
 });
@@ -45,8 +45,8 @@ journey('who signs out in one tab leaves nothing open in the others', async ({ p
   const next = new Person(await owner.page.context().newPage());
   await next.page.goto(new URL('#/location/manager', owner.page.url()).href);
   await next.see('Locations');
-  await owner.tap('Logout');
-  await owner.page.locator('ion-action-sheet').getByRole('button', { name: 'Logout' }).click();
+  await owner.tap('Sign out');
+  await owner.page.locator('ion-action-sheet').getByRole('button', { name: 'Sign out' }).click();
   await next.isAt('#/sign');
 });
 
@@ -61,7 +61,7 @@ journey('who lets no site keep anything signs in for one visit', async ({ busine
     IDBFactory.prototype.open = refuse;
   });
   await anna.page.reload();
-  await anna.tap('Login');
+  await anna.tap('Sign in');
   await anna.fill('Email', email);
   await anna.fill('Password', password);
   await anna.page.keyboard.press('Enter');
@@ -82,9 +82,9 @@ journey('a start without a backend goes on when it is back, and so does a page t
 
   await owner.page.route(/location\.page/, (request) => request.abort());
   await owner.open('#/location');
-  await owner.see('Not Loaded');
+  await owner.see('Not loaded');
   await owner.page.unroute(/location\.page/);
-  await owner.tap('Try Again');
+  await owner.tap('Try again');
   await owner.isAt('#/location');
   for (const problem of [/GET .*ERR_FAILED/, /Failed to load/, /Failed to fetch/]) await owner.expectProblem(problem);
 });
@@ -95,7 +95,7 @@ journey('a sheet that could not be fetched is told, and opens once the app has s
   await anna.tap('Add address');
   await anna.see('Not everything has loaded');
   await anna.page.unroute(/shipping-address-crud/);
-  await anna.tap('Try Again');
+  await anna.tap('Try again');
   await anna.seeNoMore('Not everything has loaded');
   await anna.tap('Add address');
   await anna.field('City');
@@ -116,12 +116,12 @@ journey('a file that gets lost on the first visit comes later, and what people h
     await guest.page.route(`**/${lost}`, (request) => request.abort());
     if (isLong) await guest.page.route(/records-copy/, (request) => request.abort());
     await guest.page.reload();
-    await guest.tap('Login');
+    await guest.tap('Sign in');
     await guest.fill('Email', email);
     if (isLong) {
       await guest.see('Not everything has loaded');
       // Nobody has to press it, but an open sheet doesn't lie over it
-      await guest.page.getByText('Try Again').click({ trial: true });
+      await guest.page.getByText('Try again').click({ trial: true });
       await guest.page.unroute(/records-copy/);
       await guest.seeNoMore('Not everything has loaded');
       // However often it was tried
@@ -129,7 +129,7 @@ journey('a file that gets lost on the first visit comes later, and what people h
     }
     await guest.seeNoMore('Not everything has loaded');
     await guest.fill('Password', password);
-    await guest.tap('Login');
+    await guest.tap('Sign in');
     await guest.isAt('#/location');
     await guest.see('Studio');
     for (const problem of [/GET .*ERR_FAILED/, /Failed to load/]) await guest.expectProblem(problem);

@@ -61,7 +61,7 @@ journey('staff name the steps, and take a form that arrives through them into th
   assert.equal(await sam.page.getByText(/^\s*\.+\s*$/).count(), 1, 'only what nobody has touched has no answer');
   assert.equal(await sam.page.getByText('tim').count(), 0);
 
-  await sam.tap('Mark Submission "checked"');
+  await sam.tap('Mark submission "checked"');
   await sam.seeNoMore('Mark Submission');
   const member = `users/${uid}/forms/a`;
   assert.deepEqual([documents.read('formSubmissions/a')!['status'], documents.read(member)!['status']], ['checked', 'checked']);

@@ -36,7 +36,7 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
   assert.ok(gold.stripeProductId && gold.stripePlanId);
 
   await anna.tap('Restrict');
-  await anna.tap('Show Unsubscribe');
+  await anna.tap('Show unsubscribe');
   await anna.tap('Save');
   await anna.see('Saved subscribable');
   await anna.tap('Plans');
@@ -44,7 +44,7 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
   await anna.see('Gold. $19.50/month (tax inc.)');
   await anna.tap('Add Plan');
   await anna.fill('Name', 'Silver');
-  await anna.tap('Payment Interval');
+  await anna.tap('Payment interval');
   await anna.tap('monthly');
   await anna.fill('Amount', '12.34');
   await anna.tap('Add');
@@ -82,7 +82,7 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
   await row.getByRole('button', { name: 'Merge' }).click();
   await sam.tap('Gold [duplicate]');
   await sam.see('1 person pays for "Gold".');
-  await sam.tap('Merge and Delete');
+  await sam.tap('Merge and delete');
   await sam.see('Merged and deleted');
   await until(() => documents.read('subscriptions/his')!['subscribableId'] === second.id);
   const [left, ...rest] = stored() as [SubscribableRecord];

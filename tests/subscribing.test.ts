@@ -11,7 +11,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.tap('Gold');
   await anna.tap('Silver.');
   await anna.seeDisabled('Subscribe'); // nothing to pay with
-  await anna.tap('Add Card');
+  await anna.tap('Add card');
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.see('visa 4242');
@@ -62,7 +62,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.page.getByRole('button', { name: 'Change to Gold' }).waitFor();
 
   await anna.tap('$19.50');
-  await anna.see('Invoice Time');
+  await anna.see('Invoice time');
   await anna.tap('Close');
 
   await anna.tap('Unsubscribe');
@@ -75,7 +75,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.see('None');
   isStored({ status: 'cancelled', reasonWhyCancelled: 'Moving away' });
   await anna.tap('$19.50');
-  await anna.see('Invoice Time');
+  await anna.see('Invoice time');
 });
 
 journey('a guest signs in to subscribe; nobody is asked to subscribe twice, however late their subscriptions arrive', async (start) => {
@@ -86,12 +86,12 @@ journey('a guest signs in to subscribe; nobody is asked to subscribe twice, howe
   await guest.tap('Gold.');
   await guest.tap('Subscribe');
   await guest.isAt('#/sign');
-  await guest.tap('Login');
+  await guest.tap('Sign in');
   await guest.fill('Email', email);
   await guest.fill('Password', password);
   await guest.page.keyboard.press('Enter');
   await guest.isAt('#/subscriptions/subscribe/gold');
-  await guest.see('Add Card');
+  await guest.see('Add card');
 
   const held: (() => void)[] = [];
   await guest.page.routeWebSocket(/documents$/, (app) => {
@@ -128,7 +128,7 @@ journey('a member whose bank asks first subscribes, reads what another plan cost
       .map(({ amount }: Data) => amount);
 
   const anna = await start.person('member', { at: '#/subscriptions/subscribe/gold' });
-  await anna.tap('Add Card');
+  await anna.tap('Add card');
   await anna.tap('Asks first');
   await anna.tap('Save card');
   await anna.tap("Yes, it's me");
@@ -172,7 +172,7 @@ journey('a member whose card was refused reads so, has a new one pay, and remove
   const { documents } = business;
   await sellGold(business);
   const anna = await start.person('member', { at: '#/subscriptions/subscribe/gold' });
-  await anna.tap('Add Card');
+  await anna.tap('Add card');
   await anna.tap('Asks first');
   await anna.tap('Save card');
   await anna.tap("Yes, it's me");
@@ -226,7 +226,7 @@ journey('who reloads in the middle of subscribing pays once, and is a member onc
     (await business.call('stripeExpressApp/charges/getAll', {}, await business.owner())).body.data.map(({ amount }: Data) => amount);
   const anna = await person('member', { at: '#/subscriptions/subscribe/gold' });
   await anna.losesAnswersTo('subscribableTitle');
-  await anna.tap('Add Card');
+  await anna.tap('Add card');
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.see('visa 4242');

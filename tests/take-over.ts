@@ -6,7 +6,7 @@ export async function takeOver(owner: Person, industry: string, name: string, as
   await owner.tap(industry);
   await owner.tap(name);
   await owner.tap('Setup');
-  await owner.tap('Begin Setup');
+  await owner.tap('Begin setup');
   for (const asset of asksAbout) {
     await owner.page.getByRole('heading', { name: asset, exact: true }).waitFor();
     await owner.tap('Confirm');

@@ -19,12 +19,12 @@ journey('staff call a member back, and a colleague sees on an open board that it
   await pat.see('None');
 
   const sam = await person('staff', { at: '#/controls/users/anna/detail' });
-  await sam.tap('Use Mobile Phone');
+  await sam.tap('Use Mobile phone');
   await sam.tap('Call');
   await sam.tap('NoAnswer');
-  await sam.tap('Add Task?');
+  await sam.tap('Add task?');
   await sam.seeDisabled('Add');
-  await sam.fill('Due Date', today().add(1, 'day').format('YYYY-MM-DD'));
+  await sam.fill('Due date', today().add(1, 'day').format('YYYY-MM-DD'));
   await sam.tap('Add');
   await pat.see('Followup');
   await pat.see('tomorrow');
@@ -67,7 +67,7 @@ journey('two people work on one task, and neither undoes what the other has done
   await sam.tap('Renew');
   // Wherever the device is, it is due on the day that was picked
   const day = today().add(3, 'day').format('YYYY-MM-DD');
-  await sam.fill('Due Date', day);
+  await sam.fill('Due date', day);
   await sam.tap('Complete');
   await sam.tap('Save');
   await sam.seeNoMore('Basic');
@@ -107,14 +107,14 @@ journey('a task goes to a team, then to one of its people, and comes off the boa
   await sam.see('Must select a time');
   await sam.seeDisabled('Add');
   await sam.fill('Name', 'Show her around');
-  await sam.fill('Due Date', today().format('YYYY-MM-DD'));
-  await sam.tap('Assign to Team');
+  await sam.fill('Due date', today().format('YYYY-MM-DD'));
+  await sam.tap('Assign to team');
   await sam.tap('front desk');
-  await sam.tap('Assign to Team Member');
+  await sam.tap('Assign to team member');
   await sam.see('Kim Lee');
   assert.equal(await sam.page.getByText('nobody@example.com').count(), 0, 'who has no name yet is not offered');
   await sam.tap('Kim Lee');
-  await sam.see('Assigned to Team Member: “Kim Lee”');
+  await sam.see('Assigned to team member: “Kim Lee”');
   await sam.tap('Add');
   await sam.see('Show her around');
 

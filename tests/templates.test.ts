@@ -17,7 +17,7 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.see('Good to see you');
   await anna.tap('Memberships');
   await anna.tap('Studio membership');
-  await anna.tap('Add Card');
+  await anna.tap('Add card');
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.tap('Become a member');
@@ -39,7 +39,7 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
 
   await anna.tap('Shop');
   await anna.tap('Yoga mat');
-  await anna.tap('Add To Order');
+  await anna.tap('Add to order');
   await anna.tap('Checkout');
   await anna.tap('Pay $45');
   await anna.tap('Pay $45');
@@ -76,7 +76,7 @@ journey('a whole app that was packaged and deleted is back with one template, an
   await owner.fill('Name', 'All of ours');
   await owner.fill('Industry', 'Crafts brush');
   await owner.tap('Save');
-  await owner.see('Saved Package');
+  await owner.see('Saved package');
 
   await owner.open('#/controls/datamanagement');
   await owner.tap('DELETE ALL DATA');

@@ -26,8 +26,8 @@ journey("a member's screen follows what two staff make of the app's look at the 
   await member.page.evaluate(() => Object.assign(globalThis, { reloaded: false }));
 
   await anna.tap('Primary');
-  await ben.tap('Button Radius');
-  await ben.fill('Button Radius', '3');
+  await ben.tap('Button radius');
+  await ben.fill('Button radius', '3');
   await anna.tap('Suggested');
   await anna.tap('#b3364a');
   const sample = anna.page.locator('app-theme-sample ion-button');
@@ -62,7 +62,7 @@ journey('a look that could not be saved stays on the screen of who made it, and 
   await staff.tap('Lato');
   await documents.write([{ type: 'delete', path: role }]);
   await staff.tap('Save');
-  await staff.see('Not Saved');
+  await staff.see('Not saved');
   await staff.tap('OK');
   await staff.expectProblem(/Only staff/);
   await becomes(() => onScreen(staff, '--fontname'), 'Lato');
@@ -83,14 +83,14 @@ journey('a picture of this device becomes the icon of every open app, and can be
   });
   const choose = async (buffer: Buffer) => {
     const chooser = staff.page.waitForEvent('filechooser');
-    await staff.tap('Upload Image');
+    await staff.tap('Upload image');
     await (await chooser).setFiles({ name: 'icon.png', mimeType: 'image/png', buffer });
   };
   const stored = () => business.documents.read('theme/images')?.['images'];
   const icon = () => member.page.locator('#appFavicon').getAttribute('href');
   const builtIn = await icon();
 
-  await staff.tap('Brand Icon');
+  await staff.tap('Brand icon');
   await choose(Buffer.from('no picture'));
   await staff.see('An error occurred. Please try again.');
   await choose(Buffer.from(picture, 'base64'));
@@ -100,8 +100,8 @@ journey('a picture of this device becomes the icon of every open app, and can be
   // One of the media library is no larger
   const tall = newMedia({ type: 'image', title: 'Tall', url: `data:image/png;base64,${picture}` });
   await business.documents.write([{ type: 'set', path: `media/${tall.id}`, data: tall }]);
-  await staff.tap('Discard Changes');
-  await staff.tap('Select Image');
+  await staff.tap('Discard changes');
+  await staff.tap('Select image');
   await staff.tap('Tall');
   assert.deepEqual(await size(), [128, 256]);
   await staff.tap('Save');
@@ -109,8 +109,8 @@ journey('a picture of this device becomes the icon of every open app, and can be
   await becomes(icon, /^http.*\/files\//);
   assert.equal(stored()['inappicon'], await icon());
 
-  await staff.tap('Brand Icon');
-  await staff.tap('Delete Image');
+  await staff.tap('Brand icon');
+  await staff.tap('Delete image');
   await becomes(icon, builtIn!);
   assert.equal(stored()['inappicon'], null);
 });

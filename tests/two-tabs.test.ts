@@ -92,14 +92,14 @@ journey('classes that are added in two tabs are two classes', async ({ business,
   const first = await person('staff', { at, width: 1280 });
   await first.tap('Classes');
   await first.tap('Add Class');
-  await first.fill('Start Time', '2030-05-07T10:00');
+  await first.fill('Start time', '2030-05-07T10:00');
   await first.fill('Duration (mins)', '45');
   await first.keeps('typed', '2030-05-07');
   const second = await anotherTab(first, at);
   await second.tap('Classes');
   await second.tap('Add Class');
   await second.see('It isn’t added yet.');
-  await second.fill('Start Time', '2030-05-08T10:00');
+  await second.fill('Start time', '2030-05-08T10:00');
   for (const tab of [second, first]) {
     await tab.fill('Number', '2');
     await tab.tap('Generate 2');
@@ -109,5 +109,5 @@ journey('classes that are added in two tabs are two classes', async ({ business,
   const ids = dates().map(({ id }) => id);
   assert.deepEqual([ids.length, new Set(ids).size], [4, 4]);
   await first.tap('Add Class');
-  await first.shows('Start Time', '');
+  await first.shows('Start time', '');
 });

@@ -55,7 +55,7 @@ journey('a page that somebody leaves by a link, a tab or the menu rests until th
   const { uid } = business.accounts.find('member1@example.com')!;
   const following = followed(anna);
   await anna.page.reload();
-  await anna.see('Logout');
+  await anna.see('Sign out');
 
   const seconds = () => (business.documents.read(`users/${uid}/contentEngagement/about`)?.['time'] as number | undefined) ?? 0;
   for (const leave of ['Where we are', 'Shop']) {

@@ -50,17 +50,17 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   await owner.isAt(`#${wizardRoute}`);
   await owner.see(/up and running in less than 5 minutes/);
 
-  await step(owner, 'Start', 'Set Up Colors');
+  await step(owner, 'Start', 'Set up colors');
   const color = documents.read('theme/palette')!['colors'][2];
   await owner.tap(color);
-  await step(owner, 'Save', 'Add Logo');
+  await step(owner, 'Save', 'Add logo');
   assert.equal(documents.read('theme/theme')!['theme']['navbarbackground'], color);
 
   const chooser = owner.page.waitForEvent('filechooser');
   await owner.tap('Select custom logo');
   const picture = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
   await (await chooser).setFiles({ name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') });
-  await step(owner, 'Save', 'Select Business Location');
+  await step(owner, 'Save', 'Select business location');
   const { navbarlogo, signinlogo } = documents.read('theme/images')!['images'];
   assert.match(navbarlogo, /^http.*\/files\//);
   assert.match(signinlogo, /^http.*\/files\//);
@@ -70,19 +70,19 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   await owner.tap('Dunedin, New Zealand');
   await owner.see(/Dunedin.*Pacific\/Auckland/);
   // What is missing is below the screen's end, and can be typed at once
-  await owner.fill('Tax Rate', '');
+  await owner.fill('Tax rate', '');
   await owner.tap('Save');
   await owner.see('Please complete what your prices are in');
   await owner.page.keyboard.type('15');
-  await step(owner, 'Save', 'Set Opening Hours');
+  await step(owner, 'Save', 'Set opening hours');
   await owner.tap('Limited opening hours');
   await owner.page.getByRole('region', { name: 'saturday' }).getByRole('button', { name: 'Open' }).click();
-  await step(owner, 'Set', 'Link Stripe Account');
+  await step(owner, 'Set', 'Link Stripe account');
   await owner.see(/Your keys end the test mode/);
-  await step(owner, 'Skip', 'Install Starter Template');
+  await step(owner, 'Skip', 'Install starter template');
   await owner.tap('Gym');
   await owner.tap('Small gym');
-  await step(owner, 'Install', 'Finish Wizard');
+  await step(owner, 'Install', 'Finish wizard');
   assert.equal(documents.read('products/mat')!['price'], 40);
   await owner.tap('Finish');
   await owner.isAt('#/controls');
@@ -115,7 +115,7 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   await owner.tap('Small gym');
   await owner.tap('Install');
   await owner.see(/differ from the package’s: "Mat"/);
-  await step(owner, 'Keep mine', 'Finish Wizard');
+  await step(owner, 'Keep mine', 'Finish wizard');
   assert.equal(documents.read('products/mat')!['price'], 55);
 });
 
@@ -140,7 +140,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   await owner.tap('Gym');
   await owner.tap('Small gym');
   await owner.tap('Setup');
-  await owner.tap('Begin Setup');
+  await owner.tap('Begin setup');
   await owner.tap('Confirm');
 
   await heading('Mug');
@@ -159,11 +159,11 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
 
   await owner.see(/You must add at least 1 recurring class/);
   await owner.seeDisabled('Confirm');
-  await owner.tap('Add Recurring Class');
+  await owner.tap('Add Recurring class');
   await owner.fill('Name', 'Beginners');
   await owner.tap('Monday');
   await owner.tap('5pm');
-  await owner.see('Select Minutes');
+  await owner.see('Select minutes');
   await owner.tap('5pm');
   await owner.tap('6pm');
   await owner.tap('30');
@@ -177,7 +177,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
     await writeFile(join(folder, file), `All about ${file}`);
   }
   const chooser = owner.page.waitForEvent('filechooser');
-  await owner.tap('Select Folder');
+  await owner.tap('Select folder');
   await (await chooser).setFiles(folder);
   await owner.see('Welcome, Rules');
   await rm(folder, { recursive: true });
@@ -188,7 +188,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   await owner.fill('Price', '20');
   await owner.tap('Confirm');
   await owner.page.getByRole('button', { name: 'Install', exact: true }).click();
-  await heading('Finish Wizard 8 of 8');
+  await heading('Finish wizard 8 of 8');
 
   // The menu stands beside the page again
   const menu = owner.page.locator('ion-menu.menu-pane-visible');
@@ -234,7 +234,7 @@ journey('a second location keeps its own place, clocks and prices, and what is c
   await olga.tap('Location');
   await olga.see('Como');
   await olga.see('Tap the map where your business is.');
-  await step(olga, 'Save', 'Set Opening Hours');
+  await step(olga, 'Save', 'Set opening hours');
   assert.deepEqual(documents.read(`${locationsPath}/como`), { ...como, default: false });
 
   await olga.see(/monday: 09:00 - 18:00/i);
@@ -244,7 +244,7 @@ journey('a second location keeps its own place, clocks and prices, and what is c
   await olga.see('Prices can’t be in this country’s own money yet');
   await olga.tap('Currency');
   await olga.tap('eur');
-  await step(olga, 'Save', 'Set Opening Hours');
+  await step(olga, 'Save', 'Set opening hours');
   const [change] = documents.query({ collection: 'trackedChanges', where: [], order: [] });
   assert.deepEqual(
     [change!['path'], change!['old'].address.country, change!['new'].address.country],
@@ -259,7 +259,7 @@ journey('folders are sold once, although the line goes in the middle, and what c
   await owner.tap('Gym');
   await owner.tap('Small gym');
   await owner.tap('Setup');
-  await owner.tap('Begin Setup');
+  await owner.tap('Begin setup');
 
   const folder = await mkdtemp(join(tmpdir(), 'films-'));
   const choose = async (files: Record<string, string | Buffer>) => {
@@ -268,7 +268,7 @@ journey('folders are sold once, although the line goes in the middle, and what c
       await writeFile(join(folder, file), content);
     }
     const chooser = owner.page.waitForEvent('filechooser');
-    await owner.tap('Select Folder');
+    await owner.tap('Select folder');
     await (await chooser).setFiles(folder);
   };
   const film = 'Course$10/02Long/long.mp4';
@@ -298,7 +298,7 @@ journey('folders are sold once, although the line goes in the middle, and what c
       .sort();
   assert.deepEqual(sold(), []);
   await owner.tap('OK');
-  await step(owner, 'Install', 'Finish Wizard');
+  await step(owner, 'Install', 'Finish wizard');
   assert.deepEqual([sold(), films], [['Course', 'Mat', 'Talks'], 4]);
 });
 
@@ -320,6 +320,6 @@ journey('a template that fails in part is not ticked off, and can be tried again
   await owner.tap('OK');
   // Who goes on without it gives the package up
   await owner.tap('Small gym');
-  await step(owner, 'Skip', 'Finish Wizard');
+  await step(owner, 'Skip', 'Finish wizard');
   assert.equal(business.documents.read('products/mat')!['price'], 40);
 });

@@ -190,7 +190,7 @@ export class CardManagerWebPage {
     try {
       await this.overlays.busy(() => this.payments.removeCard(method.id));
     } catch (error) {
-      await this.feedback.presentAlert('Card Not Removed', null, (error as ApiError).message);
+      await this.feedback.presentAlert('Card not removed', null, (error as ApiError).message);
     }
     await this.open();
   }
@@ -202,7 +202,7 @@ export class CardManagerWebPage {
       if (!(await this.save())) return;
     } catch (error) {
       const message = (error as ApiError | Error | undefined)?.message || 'An unknown error occurred. Please try again.';
-      return this.feedback.presentAlert('Card Not Added', null, message);
+      return this.feedback.presentAlert('Card not added', null, message);
     } finally {
       this.adding.set(false);
     }

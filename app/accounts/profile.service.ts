@@ -109,8 +109,8 @@ export class ProfileService {
   }
 
   async logout(): Promise<void> {
-    const { role } = await this.overlays.choose('Logout?', [
-      { text: 'Logout', icon: 'log-out', role: 'logout' },
+    const { role } = await this.overlays.choose('Sign out?', [
+      { text: 'Sign out', icon: 'log-out', role: 'logout' },
       { text: 'Cancel', icon: 'close', role: 'cancel' },
     ]);
     if (role === 'logout') await this.auth.signOutAndRestart();
@@ -118,7 +118,7 @@ export class ProfileService {
 
   async deleteAccount(): Promise<void> {
     const { data, role } = await this.overlays.ask({
-      header: 'Delete Account?',
+      header: 'Delete account?',
       message:
         'Deleting your account cannot be undone. We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought. If you wish to continue type "delete" into the input below. Then press the delete button.',
       inputs: [{ name: 'confirm', placeholder: '...', attributes: { autocapitalize: 'off', autocomplete: 'off' } }],
@@ -133,7 +133,7 @@ export class ProfileService {
       const isDone = await withPassword(this.overlays, (password) => firstValueFrom(this.payments.deleteUser(this.auth.uid()!, password)));
       if (!isDone) return;
     } catch (error) {
-      return this.feedback.presentAlert('Account Not Deleted', null, (error as ApiError).message);
+      return this.feedback.presentAlert('Account not deleted', null, (error as ApiError).message);
     }
     await this.auth.signOutAndRestart();
   }

@@ -139,7 +139,7 @@ export class SignService {
     this.unsetPasswordEmailSent.set(true);
     this.accounts
       .sendPasswordReset(email)
-      .catch((error: Error) => this.say({ header: 'Password Reset Error', message: error.message }))
+      .catch((error: Error) => this.say({ header: 'Password reset error', message: error.message }))
       .catch(report);
     this.mode.set('sign');
     await this.closeSheets();
@@ -214,7 +214,7 @@ export class SignService {
       await this.closeSheets();
       await this.auth.openAfterSignIn();
     }).catch((error: Error) => {
-      void this.say({ header: 'Login Error', subHeader: error.message });
+      void this.say({ header: 'Sign-in error', subHeader: error.message });
       throw error;
     });
   }
@@ -235,13 +235,13 @@ export class SignService {
     try {
       await this.overlays.busy(() => this.accounts.sendPasswordReset(this.email()));
     } catch (error) {
-      return this.say({ header: 'Password Reset Error', message: (error as Error).message });
+      return this.say({ header: 'Password reset error', message: (error as Error).message });
     }
     await this.say({
-      header: 'Password Reset Sent',
+      header: 'Password reset sent',
       message:
         "A password reset email has been sent. (if you can't find it, check spam or junk) " +
-        'Follow the link to change your password. Then log in here.',
+        'Follow the link to change your password. Then sign in here.',
     });
   }
 

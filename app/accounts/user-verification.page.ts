@@ -117,7 +117,7 @@ export class UserVerification {
     try {
       await this.overlays.busy(() => this.accounts.sendVerification());
     } catch (error) {
-      return this.feedback.presentAlert('Not Sent', null, (error as Error).message);
+      return this.feedback.presentAlert('Not sent', null, (error as Error).message);
     }
     this.sentTo.set(email);
     await this.feedback.presentAlert(

@@ -39,7 +39,7 @@ export function automationTabs(its: {
       lacks: ({ triggerTypes }) => !triggerTypes.length,
       rows: [
         {
-          label: 'Trigger Type',
+          label: 'Trigger type',
           key: 'triggerTypes',
           control: 'choice',
           several: true,
@@ -52,7 +52,7 @@ export function automationTabs(its: {
           },
         },
         {
-          label: 'Trigger Filters',
+          label: 'Trigger filters',
           key: 'triggerFilterIds',
           control: 'choice',
           several: true,
@@ -63,7 +63,7 @@ export function automationTabs(its: {
           when: ({ triggerTypes }) => narrowing(triggerTypes).some(Boolean),
         },
         {
-          label: 'Segment Change',
+          label: 'Segment change',
           key: 'segmentOperator',
           control: 'choice',
           choices: choices(['Add', 'Delete']),

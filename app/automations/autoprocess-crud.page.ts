@@ -109,7 +109,7 @@ export class AutoprocessCrudPage {
     rulesOf(this.tabs)(path);
     // A stored one may do without: it rests then
     validate(path.name, ({ value }) => this.needs('Name', value()));
-    validate(path.triggerTypes, ({ value }) => this.needs('Trigger Type', value()));
+    validate(path.triggerTypes, ({ value }) => this.needs('Trigger type', value()));
     validate(path.processTemplates, ({ value }) => this.needs('A process', value()));
   });
 
@@ -121,7 +121,7 @@ export class AutoprocessCrudPage {
   constructor() {
     effect(() => {
       const name = this.bookable()?.name;
-      if (name) untracked(() => this.draft.record.update((rule) => ({ ...rule, name: rule.name || `${name} Autoreminder` })));
+      if (name) untracked(() => this.draft.record.update((rule) => ({ ...rule, name: rule.name || `${name} autoreminder` })));
     });
   }
 

@@ -20,23 +20,23 @@ const named = (labels: Record<string, string>) => Object.entries(labels).map(([v
 const indented = (value: unknown) => JSON.stringify(value, null, 2);
 
 const rows: readonly FieldRow<Composed>[] = [
-  { label: 'Data Path', key: 'path', control: 'text', placeholder: '...' },
-  { label: 'User Email', key: 'userEmail', control: 'email', placeholder: '...', when: ({ path }) => !!path?.includes('{uid}') },
+  { label: 'Data path', key: 'path', control: 'text', placeholder: '...' },
+  { label: 'User email', key: 'userEmail', control: 'email', placeholder: '...', when: ({ path }) => !!path?.includes('{uid}') },
   {
-    label: 'Data Type',
+    label: 'Data type',
     key: 'dataType',
     control: 'choice',
     choices: named({
       raw: 'Raw',
       notification: 'Notification',
       user_group: 'Segment',
-      user_record: 'User Record',
-      bookable_placeholder: 'Bookable Placeholder',
+      user_record: 'User record',
+      bookable_placeholder: 'Bookable placeholder',
     }),
     placeholder: '..',
   },
   {
-    label: 'Data Operation',
+    label: 'Data operation',
     key: 'importType',
     control: 'choice',
     choices: named({ add: 'Add', update: 'Update', delete: 'Delete', set: 'Set' }),
@@ -55,7 +55,7 @@ const rows: readonly FieldRow<Composed>[] = [
       <app-field-rows [rows]="rows" [form]="form" />
       <app-code-field label="Data" language="json" [formField]="form.data" />
     } @else {
-      <app-code-field label="Import Data" language="json" [value]="shown()" (valueChange)="field()().value.set($event ?? '')" />
+      <app-code-field label="Import data" language="json" [value]="shown()" (valueChange)="field()().value.set($event ?? '')" />
     }
     <ion-button expand="block" fill="clear" (click)="testImport()">Test</ion-button>
   `,

@@ -7,12 +7,12 @@ import { shortOffset } from './offset';
 
 /** What a step can do. The first three always can. */
 export const stepTypes: readonly { name: StepType; icon: string; description: string }[] = [
-  { name: 'push', icon: 'notifications', description: 'Send a Push Notification' },
-  { name: 'task', icon: 'checkmark', description: 'Create a Task for Staff' },
-  { name: 'adaptive', icon: 'cog', description: 'Try a Variety of Processes' },
-  { name: 'webhook', icon: 'code', description: 'Trigger a Webhook' },
-  { name: 'grouper', icon: 'people', description: 'Add/Remove User From A Segment' },
-  { name: 'email', icon: 'mail', description: 'Send an Email' },
+  { name: 'push', icon: 'notifications', description: 'Send a push notification' },
+  { name: 'task', icon: 'checkmark', description: 'Create a task for staff' },
+  { name: 'adaptive', icon: 'cog', description: 'Try a variety of processes' },
+  { name: 'webhook', icon: 'code', description: 'Trigger a webhook' },
+  { name: 'grouper', icon: 'people', description: 'Add/remove user from a segment' },
+  { name: 'email', icon: 'mail', description: 'Send an email' },
   { name: 'sms', icon: 'chatbubbles', description: 'Send a SMS' },
 ];
 

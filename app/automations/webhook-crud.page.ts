@@ -100,8 +100,8 @@ export class WebhookCrud {
           key: 'type',
           control: 'choice',
           choices: [
-            { value: 'hook', label: 'Webhook (Send)' },
-            { value: 'endpoint', label: 'Endpoint (Receive)' },
+            { value: 'hook', label: 'Webhook (send)' },
+            { value: 'endpoint', label: 'Endpoint (receive)' },
           ],
           locked: () => this.draft.state() !== 'new',
         },

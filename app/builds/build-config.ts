@@ -29,11 +29,11 @@ export const newBuildConfig = (): BuildConfigRecord => ({
 });
 
 export const buildTypes: readonly { value: string; label: string; language: CodeLanguage }[] = [
-  { value: 'index', label: 'Firestore Indexes', language: 'json' },
-  { value: 'rule', label: 'Firestore Rules', language: 'text' },
-  { value: 'function', label: 'Firebase Functions', language: 'typescript' },
-  { value: 'style', label: 'Global Styles', language: 'css' },
-  { value: 'frontend-script', label: 'Frontend Scripts', language: 'shell' },
-  { value: 'backend-script', label: 'Backend Scripts', language: 'shell' },
-  { value: 'ionic-module-config', label: 'IonicModule Config Options', language: 'json' },
+  { value: 'index', label: 'Firestore indexes', language: 'json' },
+  { value: 'rule', label: 'Firestore rules', language: 'text' },
+  { value: 'function', label: 'Firebase functions', language: 'typescript' },
+  { value: 'style', label: 'Global styles', language: 'css' },
+  { value: 'frontend-script', label: 'Frontend scripts', language: 'shell' },
+  { value: 'backend-script', label: 'Backend scripts', language: 'shell' },
+  { value: 'ionic-module-config', label: 'IonicModule config options', language: 'json' },
 ];

@@ -36,7 +36,7 @@ const help: Help = {
   imports: [CodeFieldComponent, EditorPageComponent, FormField],
   template: `
     <app-editor-page
-      heading="Build Configuration"
+      heading="Build configuration"
       listRoute="/buildcustomization/manager"
       [class]="language() ? 'grid' : 'form'"
       [draft]="draft"

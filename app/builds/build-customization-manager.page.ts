@@ -14,7 +14,7 @@ import { OrderedPageComponent, type OrderedKind } from '../kit/ordered-page.comp
 })
 export class BuildCustomizationManagerPage {
   protected readonly kind: OrderedKind = {
-    heading: 'Build Configurations',
+    heading: 'Build configurations',
     what: 'build configuration',
     about: 'Indexes, functions, styles and scripts that belong to the build of your app.',
     collection: 'buildConfigs',

@@ -8,7 +8,7 @@ import { StaffPageComponent } from '../kit/staff-page.component';
   selector: 'app-tracked-changes-index',
   imports: [HistoryTab, StaffPageComponent],
   template: `
-    <app-staff-page heading="Tracked Changes" badge="Manager" backTo="/controls" [tabs]="pathTracker() ? [] : tabs" [(tab)]="tab">
+    <app-staff-page heading="Tracked changes" badge="Manager" backTo="/controls" [tabs]="pathTracker() ? [] : tabs" [(tab)]="tab">
       <app-history-tab [path]="pathTracker()" [sales]="tab() === 'sales'" />
     </app-staff-page>
   `,

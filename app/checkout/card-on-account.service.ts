@@ -38,7 +38,7 @@ export class CardOnAccountService {
   /** Whether there is one, for what staff accept unpaid only then. Who has none can add it, and comes back to what they were sending. */
   async isThere(message: string | null): Promise<boolean> {
     if (await this.overlays.busy(this.payments.hasCard)) return true;
-    const isAdded = (await this.overlays.confirm('Add Card', message ?? '', 'Add Card')) && (await this.add());
+    const isAdded = (await this.overlays.confirm('Add card', message ?? '', 'Add card')) && (await this.add());
     if (isAdded) await this.feedback.presentToast('Your card is saved. You can press Send now.', 4000);
     return false;
   }

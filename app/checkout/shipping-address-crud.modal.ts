@@ -232,7 +232,7 @@ export class ShippingAddressCrudModal {
   }
 
   protected async inputLocation(): Promise<void> {
-    const { role } = await this.overlays.choose('Choose Location', [
+    const { role } = await this.overlays.choose('Choose location', [
       { text: 'GPS', icon: 'locate', role: 'gps' },
       { text: 'Choose', icon: 'map', role: 'choose' },
       { text: 'Cancel', icon: 'close', role: 'cancel' },

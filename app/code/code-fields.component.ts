@@ -41,7 +41,7 @@ const metaTag: EntryKind<string> = {
     }
     @if (tab() === 'header' && !theme.hideStandardHeaderPages()) {
       <p class="muted">
-        Pages show the standard header at the moment. One with a header of its own has none, until "Standard Header" is set to "hide" in the
+        Pages show the standard header at the moment. One with a header of its own has none, until "Standard header" is set to "hide" in the
         settings of the list.
       </p>
     }

@@ -3,7 +3,7 @@ import type { Help } from '../kit/editor-help.modal';
 export const help: Help = {
   heading: 'Code',
   paragraphs: [
-    'Welcome to the Code editor.',
+    'Welcome to the code editor.',
     'Here you create and customize code to display in your app. Think of it as a custom HTML element: any interface can be built in HTML ' +
       'and CSS, with scripts to process data and perform logic.',
     'Meta: meta tags, and how the page renders.',

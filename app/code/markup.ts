@@ -68,7 +68,7 @@ ${indented(column(`<canvas id="${escape(id)}" style="width: 100%"></canvas>`), 2
 export const headings = [
   ...[1, 2, 3, 4, 5].map((level) => ({ name: `Heading ${level}`, before: `<h${level}>`, after: `</h${level}>` })),
   {
-    name: 'Collapsible Title ',
+    name: 'Collapsible title ',
     before: '<ion-header collapse="condense">\n  <ion-toolbar>\n    <ion-title size="large">',
     after: '</ion-title>\n  </ion-toolbar>\n</ion-header>',
   },

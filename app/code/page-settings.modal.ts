@@ -10,7 +10,7 @@ import { DATABASE } from '../platform/hosts';
 const settings = [
   {
     key: 'preloadPages',
-    label: 'Load Pages',
+    label: 'Load pages',
     choices: [
       { value: false, label: 'faster' },
       { value: true, label: 'pre' },
@@ -24,7 +24,7 @@ const settings = [
   },
   {
     key: 'hideStandardHeaderPages',
-    label: 'Standard Header',
+    label: 'Standard header',
     choices: [
       { value: false, label: 'show' },
       { value: true, label: 'hide' },

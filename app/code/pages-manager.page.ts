@@ -38,7 +38,7 @@ import { help } from './help';
           class="capitalize"
           what="page"
           nameField="title"
-          unnamed="No Title"
+          unnamed="No title"
           [order]="order"
           [rowActions]="actions"
           (opened)="open($event.id)"

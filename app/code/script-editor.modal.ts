@@ -78,7 +78,7 @@ export class ScriptEditorModal {
       ],
     });
     const snippet = scriptSnippets.find(({ name }) => name === data?.values);
-    if (role !== 'add' || !snippet || !(await this.overlays.confirm('Add Snippet', `Name: "${snippet.name}"`, 'Okay'))) return;
+    if (role !== 'add' || !snippet || !(await this.overlays.confirm('Add snippet', `Name: "${snippet.name}"`, 'Okay'))) return;
     this.form().inline!().value.update((text) => (text ?? '') + snippet.text);
   }
 }

@@ -22,7 +22,7 @@ function ${name}(${parameters}) {
 
 export const scriptSnippets: readonly ScriptSnippet[] = [
   {
-    name: 'Main Function',
+    name: 'Main function',
     text: `
 async function main() {
   console.log('main');
@@ -43,7 +43,7 @@ function httpGetAsync(address, callback) {
 httpGetAsync('assets/samples/classes.json', (answer) => console.log(answer));`,
   },
   {
-    name: 'Toggle Spinner',
+    name: 'Toggle spinner',
     text: `
 function toggleSpinner() {
   const spinner = document.querySelector('${onScreen} ion-spinner');
@@ -51,28 +51,28 @@ function toggleSpinner() {
 }`,
   },
   {
-    name: 'Return Uid',
+    name: 'Return user ID',
     text: `
 function returnUid() {
   return new URLSearchParams(location.hash.split('?')[1]).get('uid') || tuvo.userObject?.id;
 }`,
   },
   {
-    name: 'Database Get Collection',
+    name: 'Database get collection',
     text: `
 async function fetchCollection(path, queryData) {
   return tuvo.database.collection(path).get();
 }`,
   },
   {
-    name: 'Database Get Doc',
+    name: 'Database get doc',
     text: `
 async function fetchDoc(path) {
   return tuvo.database.doc(path).get();
 }`,
   },
   {
-    name: 'Return Time Range',
+    name: 'Return time range',
     text: `
 function returnTimeRange() {
   const parameters = new URLSearchParams(location.hash.split('?')[1]);
@@ -86,7 +86,7 @@ function returnTimeRange() {
 }`,
   },
   {
-    name: 'Create Table',
+    name: 'Create table',
     text: `
 function fetchTable() {
   return document.querySelector('${onScreen} table');
@@ -114,7 +114,7 @@ function tableHandler(headings, keys, records) {
 }`,
   },
   {
-    name: 'Create Card',
+    name: 'Create card',
     text: `
 function createCard(record, headingKey, subheadingKey, bodyKey) {
   const card = document.createElement('ion-card');
@@ -130,21 +130,21 @@ function createCard(record, headingKey, subheadingKey, bodyKey) {
 }`,
   },
   {
-    name: 'Group Check',
+    name: 'Group check',
     text: `
 function isUserInGroup(groupId) {
   return tuvo.groups.some(({ id }) => id === groupId);
 }`,
   },
   {
-    name: 'Map Form Submission to Json',
+    name: 'Map form submission to JSON',
     text: `
 function submissionToJson(submissions, key) {
   return submissions.map(({ form }) => Object.fromEntries(form.items.map((item) => [item[key], item.value])));
 }`,
   },
   {
-    name: 'Create Bar Chart',
+    name: 'Create bar chart',
     text: chart(
       'createBarChart',
       'canvasId, records, xKey, yKey',
@@ -156,7 +156,7 @@ function submissionToJson(submissions, key) {
     ),
   },
   {
-    name: 'Create Time Chart',
+    name: 'Create time chart',
     text: chart(
       'createTimeChart',
       'canvasId, records, timeKey, valueKey',
@@ -182,7 +182,7 @@ function submissionToJson(submissions, key) {
     ),
   },
   {
-    name: 'Create Pie Chart',
+    name: 'Create pie chart',
     text: chart(
       'createPieChart',
       'canvasId, records, valuesKey, labelsKey',
@@ -196,7 +196,7 @@ function submissionToJson(submissions, key) {
     ),
   },
   {
-    name: 'Create Slides',
+    name: 'Create slides',
     text: `
 customElements.whenDefined('swiper-container').then(() => {
   const slides = document.querySelector('${onScreen} app-carousel swiper-container');
@@ -206,7 +206,7 @@ customElements.whenDefined('swiper-container').then(() => {
 });`,
   },
   {
-    name: 'Present Alert',
+    name: 'Present alert',
     text: `
 async function presentAlertConfirm() {
   const alert = document.createElement('ion-alert');
@@ -223,7 +223,7 @@ async function presentAlertConfirm() {
 }`,
   },
   {
-    name: 'Present ActionSheet',
+    name: 'Present action sheet',
     text: `
 async function presentActionSheet() {
   const sheet = document.createElement('ion-action-sheet');
@@ -242,7 +242,7 @@ async function presentActionSheet() {
 }`,
   },
   {
-    name: 'Present Modal',
+    name: 'Present modal',
     text: `
 customElements.get('modal-page') ||
   customElements.define(

@@ -103,19 +103,19 @@ export class SnippetBarComponent {
   }
 
   private async addCollapseHeader() {
-    if (!(await this.ask('Add Condense Header?', {}, 'Add'))) return;
+    if (!(await this.ask('Add condense header?', {}, 'Add'))) return;
     const { header, html, tags } = markup.collapsingHeader;
     this.change((block) => ({ header, html: before(html, block.html), meta: [...(block.meta ?? []), ...tags] }));
   }
 
   private async addVueApp() {
-    if (!(await this.ask('Add Vue App?', {}, 'Add'))) return;
+    if (!(await this.ask('Add Vue app?', {}, 'Add'))) return;
     const { html, scripts } = markup.vueApp;
     this.change((block) => ({ html: after(block.html, html), scripts: [...(block.scripts ?? []), ...scripts] }));
   }
 
   private async addCard(withImage: boolean) {
-    const typed = await this.ask('Add Card?', { title: 'title', subtitle: 'subtitle', text: 'text' });
+    const typed = await this.ask('Add card?', { title: 'title', subtitle: 'subtitle', text: 'text' });
     if (!typed) return;
     const image = withImage ? await pickMedia(this.overlays, 'image') : null;
     this.atStart(markup.card(typed['title'] ?? '', typed['subtitle'] ?? '', typed['text'] ?? '', image));
@@ -131,7 +131,7 @@ export class SnippetBarComponent {
   }
 
   private async addChart() {
-    const typed = await this.ask('Add Chart?', { chartId: 'chart-id' });
+    const typed = await this.ask('Add chart?', { chartId: 'chart-id' });
     if (typed?.['chartId']) this.atStart(markup.chart(typed['chartId']));
   }
 
@@ -141,7 +141,7 @@ export class SnippetBarComponent {
   }
 
   private async addHeadings(kind: (typeof markup.headings)[number]) {
-    const typed = await this.ask('Add Heading', { Heading: '' });
+    const typed = await this.ask('Add heading', { Heading: '' });
     if (typed) this.atStart(`${markup.heading(typed['Heading'] ?? '', kind)}\n`);
   }
 }

@@ -73,7 +73,7 @@ import { Templates } from './templates.service';
                 @if (cta().linkAsButtonIcon) {
                   <ion-icon [slot]="cta().iconPosition || 'end'" [name]="cta().linkAsButtonIcon!" aria-hidden="true" />
                 }
-                {{ cta().linkAsButtonCta || 'Learn More' }}
+                {{ cta().linkAsButtonCta || 'Learn more' }}
               </ion-button>
             </div>
           }

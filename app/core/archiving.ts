@@ -43,7 +43,7 @@ export function archiving<K extends Copied>(kind: K) {
       choices: readonly [label: string, fits: (record: T) => boolean][],
     ) {
       const { data, role } = await overlays.ask({
-        header: 'Archive All',
+        header: 'Archive all',
         inputs: choices.map(([label], value) => ({ type: 'checkbox', label, value })),
         buttons: [
           { text: 'Cancel', role: 'cancel' },

@@ -8,7 +8,7 @@ import { type Live, live } from './live';
 type Source<T> = Signal<T> & Pick<Live<T>, 'loading' | 'error'>;
 
 /**
- * Gives records the rule that this person meets, which is that of their collection where they have no "Only Show Segment" of their own.
+ * Gives records the rule that this person meets, which is that of their collection where they have no "Only show segment" of their own.
  * Until `loading` is over nobody can say whom it is for. `all` does it for a list.
  *
  *     private readonly asMet = asMet('sequences');

@@ -82,7 +82,7 @@ export class AssetLibrary {
   }
 
   private async returnUpdateOrSet(): Promise<AssetMethod | null> {
-    const { role } = await this.overlays.choose('Change Asset Method', [
+    const { role } = await this.overlays.choose('Change asset method', [
       { text: 'Update', icon: 'cloud-done', role: 'update' },
       { text: 'Set', icon: 'cloud-done', role: 'set' },
       { text: 'Cancel', icon: 'close', role: 'cancel' },
@@ -92,7 +92,7 @@ export class AssetLibrary {
 
   /** Copies an asset. */
   async duplicateAsset(asset: PlatformAssetRecord): Promise<string> {
-    const { id } = await this.collection('assets')!.add({ ...asset, id: null, name: `${asset.name} Duplicate` });
+    const { id } = await this.collection('assets')!.add({ ...asset, id: null, name: `${asset.name} duplicate` });
     return id;
   }
 
@@ -123,7 +123,7 @@ export class AssetLibrary {
   }
 
   async duplicatePackage({ assets: _, ...one }: PlatformPackageRecord): Promise<void> {
-    await this.collection('packages')!.add({ ...one, assets: [], id: null, name: `${one.name} Duplicate` });
+    await this.collection('packages')!.add({ ...one, assets: [], id: null, name: `${one.name} duplicate` });
     await this.feedback.presentToast('duplicated package', 500);
   }
 

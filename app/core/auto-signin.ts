@@ -48,7 +48,7 @@ export class AutoSignin {
   private explain(): void {
     void this.overlays.note({
       message:
-        'Auto Signin Failed. The user’s email or password is incorrect. This can occur when the requested user has been deleted or the ' +
+        'Signing in by itself failed. The user’s email or password is incorrect. This can occur when the requested user has been deleted or the ' +
         'password has been changed from default. In this case you will need to sign in to the account manually or create a new account.',
       position: 'middle',
       duration: 6000,

@@ -14,7 +14,7 @@ export function locationChanger() {
     if (!(await feedback.saved(batch.commit()))) return false;
     if (auth.entersControls()) locations.workAt(to);
     const name = locations.returnLocationObjectFromId(to)?.name ?? null;
-    await feedback.presentAlert('Location Set', name, 'Your active location has been changed.');
+    await feedback.presentAlert('Location set', name, 'Your active location has been changed.');
     return true;
   };
 }

@@ -28,7 +28,7 @@ export class GuardGuard implements CanActivate {
     if (this.displayedToast) return;
     this.displayedToast = true;
     await this.overlays.note({
-      message: 'You must create an account or login to access this feature.',
+      message: 'You must create an account or sign in to access this feature.',
       position: 'middle',
       duration: 1000,
     });

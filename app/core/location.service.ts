@@ -91,7 +91,7 @@ export class LocationService {
   /** Tells staff what it means that their profile belongs to this location. */
   async staffReviewPagePinInfo(id: string | null | undefined): Promise<void> {
     const { role } = await this.overlays.ask({
-      header: 'Active Location',
+      header: 'Active location',
       subHeader: this.returnLocationObjectFromId(id)?.name,
       message:
         'Your staff profile is currently linked at the above location. You can only see orders, bookings, feedback and subscriptions ' +
@@ -99,7 +99,7 @@ export class LocationService {
       cssClass: 'keeps-line-breaks',
       buttons: [
         { text: 'Ok', role: 'cancel', cssClass: 'secondary' },
-        { text: 'Change Location', role: 'change' },
+        { text: 'Change location', role: 'change' },
       ],
     });
     if (role === 'change') await this.router.navigateByUrl('/location');

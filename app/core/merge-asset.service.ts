@@ -75,7 +75,7 @@ export class MergeAssetService {
 
     const [name, other] = [item, target].map((one) => `"${one[nameField]}"`);
     const { told, both } = await this.heldRecords(path + item.id, name, target.id);
-    const moving = told.length ? ['', ...told.map(({ has }) => has), `"Merge and Delete" takes that along to ${other}.`] : [];
+    const moving = told.length ? ['', ...told.map(({ has }) => has), `"Merge and delete" takes that along to ${other}.`] : [];
     if (both.length) moving.push('', ...both);
     const lost = replaces ? [[`The ${replaces} of ${other} are replaced.`, also].filter(Boolean).join(' ')] : [];
     const { role } = await this.overlays.ask({
@@ -85,7 +85,7 @@ export class MergeAssetService {
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Merge', role: 'merge' },
-        { text: 'Merge and Delete', role: 'delete' },
+        { text: 'Merge and delete', role: 'delete' },
       ],
     });
     if (role !== 'merge' && role !== 'delete') return;

@@ -36,7 +36,7 @@ export class UiFeedbackService {
     } catch (error) {
       console.error(error);
       const { isOpen, message } = error as ApiError;
-      await this.presentAlert(isOpen ? 'Not known yet' : 'Not Saved', null, message);
+      await this.presentAlert(isOpen ? 'Not known yet' : 'Not saved', null, message);
       return false;
     }
   }
@@ -53,7 +53,7 @@ export class UiFeedbackService {
       return true;
     } catch (error) {
       console.warn(error);
-      await this.presentAlert('To Copy', null, text);
+      await this.presentAlert('To copy', null, text);
       return false;
     }
   }

@@ -13,7 +13,7 @@ export async function withPassword(
   { asks = true, covers = false } = {},
 ): Promise<boolean> {
   let password: string | undefined;
-  for (let header = asks ? 'Your Password' : null; ;) {
+  for (let header = asks ? 'Your password' : null; ;) {
     if (header) {
       const typed = await overlays.typed(header, 'Continue', {
         type: 'password',
@@ -29,7 +29,7 @@ export async function withPassword(
     } catch (error) {
       const { error: answer } = error as ApiError;
       if (!answer?.['passwordNeeded']) throw error;
-      header = password === undefined ? 'Your Password' : "That password isn't right";
+      header = password === undefined ? 'Your password' : "That password isn't right";
     }
   }
 }

@@ -27,13 +27,13 @@ import { NotificationTestService } from './notification-test.service';
       <ion-item>
         <ion-input
           labelPlacement="stacked"
-          label="Template Id"
+          label="Template ID"
           placeholder="d-0123456789abcdef0123456789abcdef"
           autocapitalize="off"
           [value]="templateId()"
           (ionInput)="templateId.set(text($event))"
         />
-        <ion-button slot="end" fill="clear" aria-label="Add Template" (click)="add()">
+        <ion-button slot="end" fill="clear" aria-label="Add template" (click)="add()">
           <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
         </ion-button>
       </ion-item>

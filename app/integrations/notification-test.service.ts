@@ -15,10 +15,10 @@ export class NotificationTestService {
   async test(type: 'email' | 'text', templateId: string | null = null) {
     try {
       const answer = await this.overlays.busy(() => firstValueFrom(this.cloud.testNotification(type, templateId)));
-      await this.feedback.presentAlert('Test Successful', 'Response', JSON.stringify(answer));
+      await this.feedback.presentAlert('Test successful', 'Response', JSON.stringify(answer));
     } catch (failure) {
       const { status, message } = failure as ApiError;
-      await this.feedback.presentAlert('Test Error', 'response', JSON.stringify({ status, message }));
+      await this.feedback.presentAlert('Test error', 'response', JSON.stringify({ status, message }));
     }
   }
 }

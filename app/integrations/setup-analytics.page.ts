@@ -41,7 +41,7 @@ export class SetupAnalyticsPage {
       value: 'settings',
       label: 'Settings',
       rows: [
-        { label: 'Tracking Id', key: 'trackingId', control: 'text', required: true, placeholder: "eg add: 'UA-12345678-1' here" },
+        { label: 'Tracking ID', key: 'trackingId', control: 'text', required: true, placeholder: "eg add: 'UA-12345678-1' here" },
         {
           label:
             'warning. please ensure you correctly enter your tracking id or data will not be collected correctly. see our detailed video ' +
@@ -66,8 +66,8 @@ export class SetupAnalyticsPage {
     // Who saves while they leave goes on to where they want
     if (!this.router.currentNavigation()) await this.router.navigateByUrl('/controls');
     await this.feedback.presentAlert(
-      'Tracking Added',
-      'Id Added',
+      'Tracking added',
+      'ID added',
       'Thanks for adding Google Analytics to your app. Please contact support should you have any issues.',
     );
   };

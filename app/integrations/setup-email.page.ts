@@ -59,10 +59,10 @@ export class SetupSendgrid {
       value: 'settings',
       label: 'Settings',
       rows: [
-        { label: 'Sender Email', key: 'senderEmail', control: 'email', required: true, placeholder: 'hello@example.com' },
-        { label: 'Sender Name', key: 'senderName', control: 'text', placeholder: "eg. 'Support' or 'John Doe'" },
+        { label: 'Sender email', key: 'senderEmail', control: 'email', required: true, placeholder: 'hello@example.com' },
+        { label: 'Sender name', key: 'senderName', control: 'text', placeholder: "eg. 'Support' or 'John Doe'" },
         { label: 'ApiKey', key: 'apiKey', control: 'secret', placeholder: 'SG.XXXXXXXXXXXXXXXX.XXXXXXXXXXXXXXX' },
-        { label: 'Subject Prefix', key: 'subjectPrefix', control: 'text', placeholder: "eg 'Notification from yourappname: '" },
+        { label: 'Subject prefix', key: 'subjectPrefix', control: 'text', placeholder: "eg 'Notification from yourappname: '" },
         {
           label: 'Template',
           key: 'templates',
@@ -95,7 +95,7 @@ export class SetupSendgrid {
 
   protected readonly thank = () =>
     this.feedback.presentAlert(
-      'Sender Added',
+      'Sender added',
       null,
       'Thanks for adding an email sender to your app. Please contact support should you have any issues.',
     );

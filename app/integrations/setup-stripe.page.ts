@@ -119,8 +119,8 @@ export class SetupStripePage {
   protected readonly takesKeys = computed(() => !this.isConnected() || this.replaces());
 
   protected readonly rows: readonly FieldRow<Keys>[] = [
-    { label: 'Stripe Publishable', key: 'publishableKey', control: 'text', placeholder: "add: 'pk_live_51H...' here" },
-    { label: 'Stripe Secret', key: 'secretKey', control: 'secret', placeholder: "add: 'sk_live_51H...' here" },
+    { label: 'Stripe publishable', key: 'publishableKey', control: 'text', placeholder: "add: 'pk_live_51H...' here" },
+    { label: 'Stripe secret', key: 'secretKey', control: 'secret', placeholder: "add: 'sk_live_51H...' here" },
     {
       label:
         'Warning. These keys are extremely sensitive and should not be stored in unsecured locations. Once submitted staff will no longer ' +
@@ -148,8 +148,8 @@ export class SetupStripePage {
     this.keys.set({ publishableKey: null, secretKey: null });
     this.replaces.set(false);
     await this.feedback.presentAlert(
-      'Stripe Added',
-      'Keys Added',
+      'Stripe added',
+      'Keys added',
       'Thanks for adding Stripe to your app. You can now begin taking payments immediately. Because your Stripe keys are so sensitive ' +
         'they will no longer be accessible from within the app. Please contact support should you have any issues.',
     );

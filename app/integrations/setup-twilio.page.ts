@@ -17,11 +17,11 @@ const tabs: readonly EditorTab<TwilioSettings>[] = [
     value: 'settings',
     label: 'Settings',
     rows: [
-      { label: 'Account Sid', key: 'accountSid', control: 'text', placeholder: `AC${'X'.repeat(32)}` },
-      { label: 'Account Auth Token', key: 'authToken', control: 'secret', placeholder: 'your_auth_token' },
-      { label: 'Sender No.', key: 'fromNumber', control: 'text', placeholder: '+12345678901' },
-      { label: 'Message Prefix', key: 'messagePrefix', control: 'text', placeholder: '...' },
-      { label: 'Message Appended Link', key: 'messageAppendedLink', control: 'text', placeholder: 'https://..' },
+      { label: 'Account SID', key: 'accountSid', control: 'text', placeholder: `AC${'X'.repeat(32)}` },
+      { label: 'Account auth token', key: 'authToken', control: 'secret', placeholder: 'your_auth_token' },
+      { label: 'Sender number', key: 'fromNumber', control: 'text', placeholder: '+12345678901' },
+      { label: 'Message prefix', key: 'messagePrefix', control: 'text', placeholder: '...' },
+      { label: 'Message appended link', key: 'messageAppendedLink', control: 'text', placeholder: 'https://..' },
     ],
   },
 ];

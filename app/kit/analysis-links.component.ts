@@ -32,7 +32,7 @@ const addressesOf = (links: readonly Data[] | null) => (links ?? []).map(({ addr
   selector: 'app-analysis-links',
   imports: [ElementListComponent],
   template: `
-    <app-element-list label="Analysis Links" [of]="link" [value]="links()" (valueChange)="put($event)" (touch)="touch.emit()" />
+    <app-element-list label="Analysis links" [of]="link" [value]="links()" (valueChange)="put($event)" (touch)="touch.emit()" />
   `,
 })
 export class AnalysisLinksComponent implements FormValueControl<readonly string[]> {

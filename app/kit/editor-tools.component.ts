@@ -10,7 +10,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
 const notices = {
   ai: (type: string) =>
     `Create a ${type} with AI is coming soon! Simply describe the ${type} that you want and watch AI create it and add it to your app ` +
-    'ready for your users. Best of all, you can edit and tweak any mistakes made by the Ai.',
+    'ready for your users. Best of all, you can edit and tweak any mistakes made by the AI.',
   templates: (type: string) =>
     `${type} templates are coming soon! Choose from our curated library of templates to help you get started! We have a range of ` +
     "templates to suit your needs and we're building and taking suggestions for new templates every day.",

@@ -33,7 +33,7 @@ import { ListRowComponent } from './list-row.component';
         }
       </ion-list>
       @if (!isDocument() && trackedChanges().length === limitTracker()) {
-        <ion-button expand="block" fill="clear" (click)="increaseLimit()">Show More</ion-button>
+        <ion-button expand="block" fill="clear" (click)="increaseLimit()">Show more</ion-button>
       }
     } @else if (!heading()) {
       <app-empty [of]="trackedChanges" icon="time-outline" heading="No tracked changes" />

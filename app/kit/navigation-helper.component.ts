@@ -20,10 +20,10 @@ import { ModalHeaderComponent } from './modal-header.component';
 type Stored = Data & { id: string };
 
 const places = [
-  { value: 'pages', label: 'Left Hand Sidemenu Link' },
-  { value: 'utilities', label: 'Right Hand Sidemenu Link' },
+  { value: 'pages', label: 'Left hand sidemenu link' },
+  { value: 'utilities', label: 'Right hand sidemenu link' },
   { value: 'tabs', label: 'Tabbar' },
-  { value: 'page-element', label: 'Page Element' },
+  { value: 'page-element', label: 'Page element' },
 ];
 
 /** Puts what staff are editing where members find it: into a menu, the tab bar or a section of a page. */
@@ -31,7 +31,7 @@ const places = [
   selector: 'app-navigation-helper',
   imports: [ChoiceFieldComponent, IonButton, IonContent, IonFooter, IonIcon, IonItem, IonList, IonToggle, IonToolbar, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Navigation Helper" badge="Beta" />
+    <app-modal-header heading="Navigation helper" badge="Beta" />
     <ion-content>
       <div class="page">
         <p>
@@ -112,7 +112,7 @@ export class NavigationHelperComponent {
       else await this.append('theme/theme', this.place() as string, menuEntryFor(this.edited()));
     } catch (error) {
       this.adding.set(false);
-      return this.feedback.presentAlert('Not Added', null, (error as Error).message);
+      return this.feedback.presentAlert('Not added', null, (error as Error).message);
     }
     await this.feedback.presentToast('Added', 1000);
     await this.overlays.closeModal();

@@ -12,15 +12,15 @@ export type RestrictLine = keyof VisibilityRule;
 export const restrictLines: readonly RestrictLine[] = ['authStates', 'platforms', 'availableAt', 'requiredGroups', 'restrictedGroups'];
 
 const labels: Record<RestrictLine, string> = {
-  authStates: 'Only Show Authentication',
-  platforms: 'Only Show Platform',
-  availableAt: 'Only Show Location',
-  requiredGroups: 'Only Show Segment',
-  restrictedGroups: "Don't Show Segment",
-  restrictedMessage: "Don't Show Message",
-  restrictedRoute: "Don't Show Route",
-  noneMessage: 'None Message',
-  noneRoute: 'None Route',
+  authStates: 'Only show authentication',
+  platforms: 'Only show platform',
+  availableAt: 'Only show location',
+  requiredGroups: 'Only show segment',
+  restrictedGroups: "Don't show segment",
+  restrictedMessage: "Don't show message",
+  restrictedRoute: "Don't show route",
+  noneMessage: 'None message',
+  noneRoute: 'None route',
 };
 
 const choicesOf = (...values: string[]) => values.map((value) => ({ value, label: value }));

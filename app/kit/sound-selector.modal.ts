@@ -14,7 +14,7 @@ import { ModalHeaderComponent } from './modal-header.component';
   selector: 'app-sound-selector',
   imports: [IonButton, IonContent, IonIcon, IonItem, IonLabel, IonList, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Sound Selector" />
+    <app-modal-header heading="Sound selector" />
     <ion-content>
       <div class="page">
         <ion-list>

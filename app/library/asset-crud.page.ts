@@ -81,7 +81,7 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
       { label: 'Name', key: 'name', control: 'text', ...dots },
       { label: 'Description', key: 'description', control: 'textarea', ...dots },
       {
-        label: 'Allow Multiples',
+        label: 'Allow multiples',
         key: 'allowMultiplesUpTo',
         control: 'number',
         ...dots,
@@ -89,25 +89,25 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
         help: 'How many copies somebody may install at once.',
       },
       {
-        label: 'Invisible in Package',
+        label: 'Invisible in package',
         key: 'invisibleInPackage',
         control: 'toggle',
         help: 'It is installed with its package, and nobody is asked about it.',
       },
       {
-        label: 'Quick Product',
+        label: 'Quick product',
         key: 'quickProduct',
         control: 'toggle',
         when: ({ type, invisibleInPackage }) => type === 'product' && !invisibleInPackage,
       },
       {
-        label: 'Quick Content',
+        label: 'Quick content',
         key: 'quickContent',
         control: 'toggle',
         when: ({ type, invisibleInPackage }) => type === 'content' && !invisibleInPackage,
       },
       { label: 'Set-up', control: 'heading' },
-      { label: 'Mutual Skips', key: 'mutualAssetSkipIds', control: 'own' },
+      { label: 'Mutual skips', key: 'mutualAssetSkipIds', control: 'own' },
       { label: 'Merges', key: 'mergeFields', control: 'list', of: mergeKind },
       { label: 'Detail', control: 'heading' },
       { label: 'Type', key: 'type', control: 'text', ...dots },
@@ -115,7 +115,7 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
       { label: 'Method', key: 'method', control: 'choice', choices: choices(['add', 'set', 'update']), placeholder: '..' },
       { label: 'Path', key: 'firestorePath', control: 'text', ...dots },
       { label: 'AssetId', key: 'assetId', control: 'text', ...dots },
-      { label: 'Set Value', key: 'setValue', control: 'text', ...dots },
+      { label: 'Set value', key: 'setValue', control: 'text', ...dots },
     ],
   },
 ];
@@ -167,7 +167,7 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
                 <ion-icon slot="start" name="copy" aria-hidden="true" />Duplicate
               </ion-button>
               <ion-button fill="outline" (click)="selectPackage()">
-                <ion-icon slot="start" name="list" aria-hidden="true" />Add to Package
+                <ion-icon slot="start" name="list" aria-hidden="true" />Add to package
               </ion-button>
             </div>
             <ion-button expand="block" (click)="install()">
@@ -274,7 +274,7 @@ export class AssetCrud {
     const id = this.draft.id()!;
     const packages = this.content.packages().toSorted((a, b) => (a.industry ?? '').localeCompare(b.industry ?? ''));
     const { data, role } = await this.overlays.ask({
-      header: 'Select Packages',
+      header: 'Select packages',
       inputs: packages.map(({ id: value, industry, name, assets, ids }) => ({
         type: 'checkbox',
         value: value!,
@@ -283,8 +283,8 @@ export class AssetCrud {
       })),
       buttons: [
         { text: 'Cancel', role: 'cancel' },
-        { text: 'To Packages (no save)', role: 'packages' },
-        { text: 'Save Package(s)', role: 'save' },
+        { text: 'To packages (no save)', role: 'packages' },
+        { text: 'Save package(s)', role: 'save' },
       ],
     });
     if (role === 'packages') await this.router.navigate(['/controls/import-packages']);

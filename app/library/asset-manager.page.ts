@@ -81,7 +81,7 @@ import { kindOfAsset } from './pick-assets';
       @if (content.assets().length) {
         <ion-footer>
           <div class="foot shared">
-            <ion-button fill="outline" color="danger" (click)="deleteUnpackaged()">Delete All Not In Packages</ion-button>
+            <ion-button fill="outline" color="danger" (click)="deleteUnpackaged()">Delete all not in packages</ion-button>
             <ion-button (click)="importAsset('add')"><ion-icon slot="start" name="add-circle" aria-hidden="true" />Add</ion-button>
           </div>
         </ion-footer>
@@ -139,7 +139,7 @@ export class AssetManager {
 
   protected async addPackage() {
     const { data, role } = await this.overlays.ask({
-      header: 'Create Package',
+      header: 'Create package',
       inputs: ['name', 'industry', 'type'].map((name) => ({ name, placeholder: name })),
       buttons: [
         { text: 'Cancel', role: 'cancel' },
@@ -158,7 +158,7 @@ export class AssetManager {
     const number = this.content.assets().filter(({ id }) => !packaged.has(id!)).length;
     if (!number) return this.feedback.presentToast('Every asset is in a package', 2000);
     const assets = number === 1 ? '1 asset' : `${number} assets`;
-    const sure = await this.overlays.confirm('Delete All Not In Packages', `${assets} can’t be brought back.`, 'Delete');
+    const sure = await this.overlays.confirm('Delete all not in packages', `${assets} can’t be brought back.`, 'Delete');
     if (sure) await this.feedback.saved(this.library.deleteAllAssetsNotInPackage());
   }
 }

@@ -15,7 +15,7 @@ import { kindOfAsset, pickAssets } from './pick-assets';
   imports: [IonButton, IonIcon, IonItem, IonLabel, ListRowComponent],
   template: `
     <ion-item>
-      <ion-label>Mutual Skips</ion-label>
+      <ion-label>Mutual skips</ion-label>
       <ion-button slot="end" fill="clear" aria-label="Add a mutual skip" (click)="addAssetMutualSkips()">
         <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
       </ion-button>
@@ -76,7 +76,7 @@ export class MutualSkipsComponent {
   });
 
   protected async addAssetMutualSkips() {
-    const picked = await pickAssets(this.overlays, 'Mutual Skip Group', this.library(), [this.asset().id, ...this.ids()]);
+    const picked = await pickAssets(this.overlays, 'Mutual skip group', this.library(), [this.asset().id, ...this.ids()]);
     if (picked.length) this.ids.update((ids) => [...ids, ...picked]);
   }
 

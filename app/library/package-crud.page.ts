@@ -53,7 +53,7 @@ const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
       asksToDelete="Are you sure?"
       [draft]="draft"
       [form]="form"
-      [texts]="{ added: 'Saved Package', saved: 'Saved Package' }"
+      [texts]="{ added: 'Saved package', saved: 'Saved package' }"
       [tabs]="tabs"
       [history]="false"
     >
@@ -157,7 +157,7 @@ export class PackageCrud {
   }
 
   protected async addAsset() {
-    const picked = await pickAssets(this.overlays, 'Select Asset', this.content.assets(), this.ids());
+    const picked = await pickAssets(this.overlays, 'Select asset', this.content.assets(), this.ids());
     if (!picked.length) return;
     this.setIds([...this.ids(), ...picked]);
     await this.page().save();

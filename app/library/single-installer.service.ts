@@ -98,7 +98,7 @@ export class SingleInstaller {
   }
 
   private addAnother(): Promise<boolean> {
-    return this.overlays.confirm('Add Classes', 'Do you want to add another', 'Add', 'No');
+    return this.overlays.confirm('Add classes', 'Do you want to add another', 'Add', 'No');
   }
 
   /** One weekly class, or none from who closes the editor. */

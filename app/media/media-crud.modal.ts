@@ -52,12 +52,12 @@ const extensions: Record<string, string[]> = {
         <ion-list>
           <ion-item button [detail]="false" (click)="presentAlertRadio()">
             <ion-icon slot="start" name="folder-outline" aria-hidden="true" />
-            <ion-label>Existing Folders</ion-label>
+            <ion-label>Existing folders</ion-label>
           </ion-item>
           @if (record().url) {
             @if (record().type === 'image') {
               <ion-item button [detail]="false" (click)="cropImage()">
-                <ion-icon slot="start" name="crop" aria-hidden="true" /><ion-label>Crop Image</ion-label>
+                <ion-icon slot="start" name="crop" aria-hidden="true" /><ion-label>Crop image</ion-label>
               </ion-item>
             }
             <ion-item button [detail]="false" (click)="preview()">
@@ -144,7 +144,7 @@ export class MediaCrud {
 
   protected async presentAlertRadio() {
     const { data, role } = await this.overlays.ask({
-      header: 'Existing Folders',
+      header: 'Existing folders',
       inputs: this.library.folders().map((name) => ({ type: 'radio', label: name, value: name, checked: name === this.record().group })),
       buttons: [
         { text: 'Cancel', role: 'cancel' },

@@ -74,7 +74,7 @@ const kinds = [
           @if (!native) {
             <ion-item button [detail]="false" (click)="newFolderSelectMultiple()">
               <ion-icon slot="start" color="primary" name="add-circle-outline" aria-hidden="true" />
-              <ion-label>{{ filterFolder() ? 'Add files to this folder' : 'Add Folder' }}</ion-label>
+              <ion-label>{{ filterFolder() ? 'Add files to this folder' : 'Add folder' }}</ion-label>
             </ion-item>
           }
         </ion-list>
@@ -99,7 +99,7 @@ const kinds = [
             }
           </ion-list>
         } @else {
-          <app-empty icon="images-outline" [heading]="'No &quot;' + mediaType() + '&quot; Media'" button="Add" (press)="uploadMedia()" />
+          <app-empty icon="images-outline" [heading]="'No &quot;' + mediaType() + '&quot; media'" button="Add" (press)="uploadMedia()" />
         }
       } @else {
         <app-empty loading />
@@ -139,7 +139,7 @@ export class MediaManager {
     if (this.native && (type === 'audio' || type === 'file')) {
       const kind = type === 'audio' ? 'Audio' : 'File';
       const message = `This operation is not supported on this device. ${kind} uploads can only be completed on your web app.`;
-      return this.feedback.presentAlert('Not Allowed', null, message);
+      return this.feedback.presentAlert('Not allowed', null, message);
     }
     try {
       const chosen = await chooseFile(type === 'file' ? '' : `${type}/*`);
@@ -179,7 +179,7 @@ export class MediaManager {
 
   private async askForFolder(): Promise<string | null> {
     const { data, role } = await this.overlays.ask({
-      header: 'Add Folder',
+      header: 'Add folder',
       inputs: [{ name: 'name', placeholder: 'name' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },

@@ -30,7 +30,7 @@ import { releasesOfMaker } from './releases';
         <app-empty icon="git-branch-outline" [of]="releases" />
       }
       <p class="muted">
-        Deployment Hash<br /><u>{{ currentHash }}</u>
+        Deployment hash<br /><u>{{ currentHash }}</u>
       </p>
     </app-staff-page>
   `,

@@ -4,24 +4,24 @@ const lessons = 'notifications';
 
 const managerOf = (name: string, what: string, reach: string): Help => ({
   paragraphs: [
-    `Welcome to the ${name} Manager`,
+    `Welcome to the ${name} manager`,
     `Here you write ${what}, and send them at once or at a later time.`,
     'Enter the title and the body first. Both are needed.',
     'The :add-circle-outline: button beside Image adds a picture. The one beside Link adds the page that users are taken to, where they find what you promote.',
-    `The audience is All Users, unless you choose another one. ${reach}`,
+    `The audience is “All users”, unless you choose another one. ${reach}`,
     'Send sends it at once. With a date and time under Schedule, the button at the bottom becomes Schedule, and it goes out then.',
-    `If you have any questions, press below to watch extensive video lessons on the ${name} Manager.`,
+    `If you have any questions, press below to watch extensive video lessons on the ${name} manager.`,
   ],
   lessons,
 });
 
 const listOf = (name: string, done: string, shown: string): Help => ({
   paragraphs: [
-    `Welcome to the ${name} Manager`,
+    `Welcome to the ${name} manager`,
     `Here you review the push notifications, emails and SMS that ${done}.`,
     shown,
     'Press an item to see more of it, to edit it or to delete it.',
-    `If you have any questions, press below to watch extensive video lessons on the ${name} Manager.`,
+    `If you have any questions, press below to watch extensive video lessons on the ${name} manager.`,
   ],
   lessons,
 });

@@ -34,8 +34,8 @@ import { NotificationService } from './notification.service';
                 [heading]="notification.title || 'No title'"
                 (press)="loadNotificationToEdit(notification)"
               >
-                <p>Scheduled At: {{ date(notification.date) }}</p>
-                <p>Scheduled For: {{ date(notification.scheduledTime) }}</p>
+                <p>Scheduled at: {{ date(notification.date) }}</p>
+                <p>Scheduled for: {{ date(notification.scheduledTime) }}</p>
                 @if (notification.missed) {
                   <p class="missed">Missed: the app was closed at its time.</p>
                 }

@@ -60,7 +60,7 @@ import { OrderService } from './order.service';
         <app-empty
           [of]="orders"
           icon="cart-outline"
-          heading="Nothing in Cart"
+          heading="Nothing in cart"
           line="What you add in the shop waits for you here."
           [button]="shop()?.title"
           (press)="leaveTo(shop()!.route)"

@@ -168,7 +168,7 @@ export class CheckoutService {
       cssClass: 'keeps-line-breaks',
       buttons: [
         { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
-        { text: 'Remove Unavailable', role: 'remove' },
+        { text: 'Remove unavailable', role: 'remove' },
       ],
     });
     if (role === 'remove') for (const line of gone) await this.orders.removeFromOrder(line);

@@ -43,7 +43,7 @@ import { DATABASE } from '../platform/hosts';
               <p>Email: {{ its.customer.email }}</p>
             </div>
             <div class="card">
-              <h2>{{ type() === 'booking' ? 'Booking Time' : 'Invoice Time' }}</h2>
+              <h2>{{ type() === 'booking' ? 'Booking time' : 'Invoice time' }}</h2>
               <p>{{ time() }}</p>
               @if (its.status) {
                 <p class="capitalize">Status: {{ its.status }}</p>
@@ -91,7 +91,7 @@ import { DATABASE } from '../platform/hosts';
 
           <footer class="muted">
             @if (its.number) {
-              <p>Invoice Id: "{{ its.number }}"</p>
+              <p>Invoice ID: "{{ its.number }}"</p>
             }
             @if (settings(); as business) {
               @if (!its.paid && its.total && needsAccount(business)) {

@@ -20,11 +20,11 @@ import { staffChoice } from './staff-choice';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Users Manager',
-    'The Users Manager allows you to manually add users or review existing accounts and segments. Whoever signs up joins the list by themselves; you can add others with the :add-circle: button.',
+    'Welcome to the users manager',
+    'The users manager allows you to manually add users or review existing accounts and segments. Whoever signs up joins the list by themselves; you can add others with the :add-circle: button.',
     "To search for a user, enter any of their details into the designated search bar. Names, numbers and addresses have to be whole, but accents and blanks don't matter. Tap a user to open all that you can see and do for them.",
     'To check user segments, click on the :people: icon.',
-    'If you have any questions, press the button below to watch extensive video lessons on Users.',
+    'If you have any questions, press the button below to watch extensive video lessons on users.',
   ],
   lessons: 'users',
 };
@@ -88,14 +88,14 @@ type Field = (typeof fields)[number]['name'];
         <div class="list">
           <div>
             <app-choice-field
-              label="Responsible Team"
+              label="Responsible team"
               [choices]="staff.teamChoices"
               [value]="team()"
               (valueChange)="onTeamMemberChange($any($event))"
             />
           </div>
           @if (team()) {
-            <div><app-choice-field label="Responsible Member" [choices]="staff.peopleChoices" [(value)]="member" /></div>
+            <div><app-choice-field label="Responsible member" [choices]="staff.peopleChoices" [(value)]="member" /></div>
           }
         </div>
       }
@@ -114,14 +114,14 @@ type Field = (typeof fields)[number]['name'];
         @if (!team() && totalNumber() === limitCurrent()) {
           <div class="paging">
             <ion-button size="small" fill="outline" [disabled]="limitCurrent() <= step" (click)="changeLimit(-step)">
-              <ion-icon slot="start" name="remove" aria-hidden="true" />Show Less
+              <ion-icon slot="start" name="remove" aria-hidden="true" />Show less
             </ion-button>
             <ion-button size="small" fill="outline" (click)="changeLimit(step)">
-              <ion-icon slot="start" name="add" aria-hidden="true" />Show More
+              <ion-icon slot="start" name="add" aria-hidden="true" />Show more
             </ion-button>
           </div>
         } @else if (totalNumber() < limitCurrent() && limitCurrent() > step) {
-          <p class="paging muted">Showing All ({{ totalNumber() }})</p>
+          <p class="paging muted">Showing all ({{ totalNumber() }})</p>
         }
       }
     </app-staff-page>

@@ -24,7 +24,7 @@ import { PosTotalComponent } from './total.component';
   template: `
     <app-pos-total />
     <app-pos-part
-      heading="Manage Payment"
+      heading="Manage payment"
       icon="card"
       [line]="capitalise(chosen())"
       [missing]="isMissing()"
@@ -53,7 +53,7 @@ import { PosTotalComponent } from './total.component';
         }
         @if (offersEntry()) {
           <ion-button class="in-line" fill="outline" (click)="pos.showAddCard.set(!pos.showAddCard())">
-            {{ pos.showAddCard() ? 'Close' : 'Add Card' }}
+            {{ pos.showAddCard() ? 'Close' : 'Add card' }}
           </ion-button>
         }
       }
@@ -65,7 +65,7 @@ import { PosTotalComponent } from './total.component';
       <div #fields></div>
       <p class="problem" role="alert">{{ formError() }}</p>
       @if (pos.formComplete()) {
-        <ion-button expand="block" (click)="addCardMarker()">Add Card</ion-button>
+        <ion-button expand="block" (click)="addCardMarker()">Add card</ion-button>
       }
     </div>
   `,

@@ -78,7 +78,7 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
   ],
   template: `
     <app-staff-page
-      heading="Point Of Sale"
+      heading="Point of sale"
       badge="Manager"
       backTo="/controls"
       [class.grid]="step() === '1' && mode()"
@@ -97,12 +97,12 @@ const stepOf: Record<string, string> = { user: '2', checkout: '3' };
       @if (step() === '1' && (pos.isBegun() || pos.hasCustomer())) {
         <ion-list>
           <app-list-row class="below" icon="person" [heading]="buyer()" [line]="asTitle(pos.contents())">
-            <ion-button actions fill="clear" (click)="beginAnew()">New Sale</ion-button>
+            <ion-button actions fill="clear" (click)="beginAnew()">New sale</ion-button>
           </app-list-row>
         </ion-list>
       }
       @if (mode() === null) {
-        <h2 class="section">Add to Transaction</h2>
+        <h2 class="section">Add to transaction</h2>
         @if (kinds().length) {
           <ion-list>
             @for (kind of kinds(); track kind.mode) {
@@ -227,7 +227,7 @@ export class PosPage {
   /** Else staff would go on with whomever the till has. */
   private tellNotAdded(error: Error) {
     console.error(error);
-    return this.feedback.presentAlert('Not Added', null, error.message);
+    return this.feedback.presentAlert('Not added', null, error.message);
   }
 
   /** A sale that was begun for somebody else is theirs, or it goes. */

@@ -46,7 +46,7 @@ interface Row {
     PosTotalComponent,
   ],
   template: `
-    <h2 class="section">Review Transaction</h2>
+    <h2 class="section">Review transaction</h2>
     @if (sale.unstored(); as unstored) {
       <div class="card" role="status">
         <h3>Not saved yet</h3>
@@ -80,14 +80,14 @@ interface Row {
         @if (hasAccount()) {
           <ion-item>
             <ion-toggle [checked]="submission.toUserOnSubmit()" (ionChange)="submission.toUserOnSubmit.set($event.detail.checked)">
-              On Submit, To User Page?
+              To the user's page afterwards
             </ion-toggle>
           </ion-item>
         }
         @if (pos.formComplete()) {
           <ion-item>
             <ion-toggle [checked]="pos.onChargeCard()" (ionChange)="pos.onChargeCard.set($event.detail.checked)">
-              Don't Charge Card
+              Don't charge card
             </ion-toggle>
           </ion-item>
         }
@@ -105,7 +105,7 @@ interface Row {
               actions
               fill="clear"
               color="medium"
-              [attr.aria-label]="pos.applyInappPaymentFees() ? 'Remove Fees' : 'Apply Fees'"
+              [attr.aria-label]="pos.applyInappPaymentFees() ? 'Remove fees' : 'Apply fees'"
               (click)="pos.applyInappPaymentFees.set(!pos.applyInappPaymentFees())"
             >
               <ion-icon slot="icon-only" [name]="pos.applyInappPaymentFees() ? 'trash' : 'checkmark'" aria-hidden="true" />

@@ -350,7 +350,7 @@ export class PosTransaction {
   readonly formComplete = signal(false);
   /** Staff have confirmed that card. */
   readonly addCardDesignation = signal(false);
-  /** "Don't Charge Card": the new one is only saved. */
+  /** "Don't charge card": the new one is only saved. */
   readonly onChargeCard = signal(false);
   /** A way to pay in store wins over a card that was typed in. */
   readonly newCardPays = computed(() => !this.paymentMethod() && !this.onChargeCard());

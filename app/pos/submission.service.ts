@@ -54,7 +54,7 @@ export class SubmissionService {
   private readonly soldBefore = inject(SoldBefore);
   private readonly way = inject(Way);
 
-  /** "On Submit, To User Page?" */
+  /** "To the user's page afterwards" */
   readonly toUserOnSubmit = signal(false);
   readonly kept = { toUserOnSubmit: this.toUserOnSubmit };
 
@@ -74,7 +74,7 @@ export class SubmissionService {
     if (unknown) return this.tellStopped(unknown);
     const undeliverable = this.pos.undeliverable();
     if (undeliverable) {
-      const text = `"${undeliverable.name}" needs an address. Please choose one in Step 2.`;
+      const text = `"${undeliverable.name}" needs an address. Please choose one in step 2.`;
       return this.tellStopped(new Stop(text, { header: 'Where does it go?' }));
     }
     const isGuest = !this.pos.selectedUser() && !this.pos.addDesignation();
@@ -106,7 +106,7 @@ export class SubmissionService {
     const toUser = this.toUserOnSubmit() && !!uid;
     if (toUser) await this.router.navigateByUrl(`/controls/users/${uid}`);
     const sold = this.soldAlready();
-    if (!toUser || sold) await this.feedback.presentAlert('Transaction Complete', null, sold);
+    if (!toUser || sold) await this.feedback.presentAlert('Transaction complete', null, sold);
   }
 
   /** Returns what has stopped it. */
@@ -197,7 +197,7 @@ export class SubmissionService {
     await this.subscribe(twice, say);
     failed.push(...(await this.submitForms(say)));
     if (failed.length)
-      throw new Stop(failed.join('\n'), { header: 'Not Saved', subHeader: 'Press "Submit" to try again. All else is done.' });
+      throw new Stop(failed.join('\n'), { header: 'Not saved', subHeader: 'Press "Submit" to try again. All else is done.' });
   }
 
   private async subscribe(twice: boolean, say: Say): Promise<void> {
@@ -208,7 +208,7 @@ export class SubmissionService {
     say(`Adding subscription${plural(lines)}`);
     for (const line of lines) {
       await this.submitSubscribe(line, card.id, twice).catch((error: Error) =>
-        stopping(error.message, { header: 'Transaction Failed' })(error),
+        stopping(error.message, { header: 'Transaction failed' })(error),
       );
       this.pos.subscribableCart.update((left) => left.filter(({ id }) => id !== line.id));
     }

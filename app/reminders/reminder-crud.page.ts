@@ -86,7 +86,7 @@ export class ReminderCrudPage {
 
   protected readonly showNote = this.path.segments[0] === 'addnoterecurring';
   protected readonly operator = this.path.segments[0] === 'controls' ? 'staff' : 'user';
-  protected readonly name = this.showNote ? { name: 'Recurring Note', icon: 'list' } : { name: 'Reminder', icon: 'alarm' };
+  protected readonly name = this.showNote ? { name: 'Recurring note', icon: 'list' } : { name: 'Reminder', icon: 'alarm' };
   protected readonly ownTextsADay = ownTextsADay;
 
   private readonly planned = plannable(step);
@@ -123,10 +123,10 @@ export class ReminderCrudPage {
   protected readonly rows: readonly FieldRow<Made>[] = [
     ...(this.showNote
       ? ([
-          { label: 'Note Title', key: 'noteTemplate.title', control: 'text', placeholder: 'title', required: true },
-          { label: 'Note Content', key: 'noteTemplate.note', control: 'textarea', placeholder: 'note' },
+          { label: 'Note title', key: 'noteTemplate.title', control: 'text', placeholder: 'title', required: true },
+          { label: 'Note content', key: 'noteTemplate.note', control: 'textarea', placeholder: 'note' },
           {
-            label: 'Note Collection',
+            label: 'Note collection',
             key: 'noteTemplate.collection',
             control: 'choice',
             choices: () => named(this.notebooks.notebooksOf('customer')),
@@ -168,7 +168,7 @@ export class ReminderCrudPage {
       when: ({ subjectReminder }) => subjectReminder.webhook,
     },
     {
-      label: 'Staff Task',
+      label: 'Staff task',
       key: 'subjectReminder.taskText',
       control: 'textarea',
       placeholder: '...',
@@ -176,7 +176,7 @@ export class ReminderCrudPage {
       when: ({ subjectReminder }) => subjectReminder.task,
     },
     {
-      label: 'Due Hours After Create',
+      label: 'Due hours after create',
       key: 'subjectReminder.taskDueHours',
       control: 'number',
       placeholder: '0',
@@ -202,7 +202,7 @@ export class ReminderCrudPage {
       when: (made) => isRecurring(made) && made.picked.recurranceMode === 'weekly',
     },
     { label: 'Time', key: 'picked.recurranceTime', control: 'time', step, required: true, when: isRecurring },
-    { label: 'Limit Occurrences', key: 'subjectReminder.runOccurances', control: 'number', placeholder: '5', when: isRecurring },
+    { label: 'Limit occurrences', key: 'subjectReminder.runOccurances', control: 'number', placeholder: '5', when: isRecurring },
   ];
 
   protected readonly form = form(this.made, (made) => {

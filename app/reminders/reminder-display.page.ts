@@ -76,7 +76,7 @@ export class ReminderDisplayPage {
     const heading = (label: string): FieldRow<Texts>[] => (noteTemplate && push ? [{ label, control: 'heading' }] : []);
     return [
       ...(noteTemplate ? note : []),
-      ...heading('Push Message'),
+      ...heading('Push message'),
       ...(push ? words : []),
       ...heading('Schedule'),
       { label: type === 'single' ? 'Single' : 'Recurring', control: 'reading', text: () => this.schedule() },

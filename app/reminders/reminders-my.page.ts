@@ -21,7 +21,7 @@ type Listed = ReminderRecord & { id: string };
   selector: 'reminders-index',
   imports: [MemberListComponent, MemberPageComponent, NavbarComponent],
   template: `
-    <app-member-page [named]="{ name: recurringNotes ? 'Recurring Notes' : 'Reminders', icon: recurringNotes ? 'list' : 'alarm' }">
+    <app-member-page [named]="{ name: recurringNotes ? 'Recurring notes' : 'Reminders', icon: recurringNotes ? 'list' : 'alarm' }">
       <app-navbar utilityIcon="add-circle" utilityLabel="Add" [utilityRoute]="addRoute()" />
       <app-member-list
         [none]="recurringNotes ? 'Notes that come again and again appear here.' : 'What we are to remind you of appears here.'"

@@ -23,7 +23,7 @@ export const revenueViews: readonly Tab[] = [
       <table class="list">
         <thead>
           <tr>
-            <th>Payment Methods</th>
+            <th>Payment methods</th>
             <th>Values</th>
           </tr>
         </thead>

@@ -23,12 +23,12 @@ import { report } from './report';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Bookings Manager',
-    'The Bookings Manager displays all of the bookings and unavailabilities you have created and allows you to manage them quickly.',
+    'Welcome to the bookings manager',
+    'The bookings manager displays all of the bookings and unavailabilities you have created and allows you to manage them quickly.',
     'The calendar section will display the current day by default. Pressing the date on the top left corner will open a calendar that allows you to select a specific date.',
     'Pressing the :settings: icon will display options such as changing to a daily view and filtering the bookings displayed on the calendar section.',
     'Booked schedules will show the number of users in parentheses. Clicking on a booking will display the list of users who booked for that timeslot.',
-    'If you have any questions, click the button below to watch extensive video lessons on the Bookings Manager.',
+    'If you have any questions, click the button below to watch extensive video lessons on the bookings manager.',
   ],
   lessons: 'products',
 };
@@ -129,7 +129,7 @@ export class ReportBookingsPage {
 
   protected async unarchiveAll(bookings: readonly Archived[]) {
     const message = `Unarchiving these bookings will place them ${consequence}`;
-    if (!(await this.overlays.confirm(`Unarchive All ${bookings.length} bookings?`, message, 'Unarchive'))) return;
+    if (!(await this.overlays.confirm(`Unarchive all ${bookings.length} bookings?`, message, 'Unarchive'))) return;
     const left = await this.forEverybody(bookings, 'Not unarchived', this.restore);
     this.leave(bookings.filter((booking) => !left.includes(booking)));
   }

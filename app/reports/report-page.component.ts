@@ -51,9 +51,9 @@ import type { Report } from './report';
           <ng-content />
         }
       } @else {
-        <h2 class="section">Defined Range</h2>
+        <h2 class="section">Defined range</h2>
         <ion-button expand="block" fill="outline" (click)="its.quickTime()">Select</ion-button>
-        <h2 class="section">Custom Range</h2>
+        <h2 class="section">Custom range</h2>
         <ion-list>
           <app-date-field kind="date" label="Start" [value]="its.startTime()" (valueChange)="its.startTime.set($any($event))" />
           <app-date-field kind="date" label="End" [value]="its.endTime()" (valueChange)="its.endTime.set($any($event))" />

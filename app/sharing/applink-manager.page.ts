@@ -17,12 +17,12 @@ import { openInBrowser } from '../platform/phone/browser';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Applinks Manager',
-    'The Applinks Manager allows you to add convenient links for quick access to your Android, iOS, and Web apps.',
+    'Welcome to the applinks manager',
+    'The applinks manager allows you to add convenient links for quick access to your Android, iOS, and Web apps.',
     'To add a link, simply enter the URL in the space provided and click the :add-circle: button.',
     "Once you've added a link, you can delete it by clicking the :trash: button next to it.",
     'Clicking the :open: button will take you to a page where you can access your Android, iOS, and Web apps.',
-    'If you have any questions, press the button below to watch extensive video lessons on the Applinks Manager.',
+    'If you have any questions, press the button below to watch extensive video lessons on the applinks manager.',
   ],
   lessons: '',
 };
@@ -107,7 +107,7 @@ export class ApplinkManager {
       ),
     );
     if (!failure || failure === linkTaken) this.linkId.set('');
-    if (failure) await this.feedback.presentAlert(failure === linkTaken ? 'Not Available' : 'Not Saved', null, failure);
+    if (failure) await this.feedback.presentAlert(failure === linkTaken ? 'Not available' : 'Not saved', null, failure);
   }
 
   protected deleteLink(id: string, address: string) {

@@ -15,11 +15,11 @@ import { badgeHtml } from './embed-codes';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Badges Manager',
-    'The Badges manager allows you to copy code for Call To Action badges to promote your app on your website.',
+    'Welcome to the badges manager',
+    'The badges manager allows you to copy code for badges that promote your app on your website.',
     "Click the :code: button to reveal a box at the bottom of the badges. Press the ':clipboard: Copy HTML' button to copy the code for " +
       'that banner and paste it onto your website for use.',
-    'If you have any questions, press the button below to watch extensive video lessons on the Badges Manager.',
+    'If you have any questions, press the button below to watch extensive video lessons on the badges manager.',
   ],
   lessons: '',
 };

@@ -12,13 +12,13 @@ import { type FrameSettings, frameHtml } from './embed-codes';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the iFrame Manager',
+    'Welcome to the iFrame manager',
     'The iFrame manager allows you to customize a miniature version of your app you can embed and run on your website.',
     'You can modify how the embedded app appears on your website by adjusting the values for height, width, borders, and margins in their ' +
       'respective boxes.',
     "Once you're satisfied with the appearance, you can copy the link at the bottom of the page and paste it into your website to embed a " +
       'miniature version of your app.',
-    'If you have any questions, press the button below to watch extensive video lessons on the iFrame Manager.',
+    'If you have any questions, press the button below to watch extensive video lessons on the iFrame manager.',
   ],
   lessons: '',
 };

@@ -19,7 +19,7 @@ const pause = 5000;
     @if (!connected()) {
       <p>No connection. Trying again …</p>
     } @else if (!readable() || errors.lacksPart()) {
-      <p>Not everything has loaded. <button type="button" (click)="startAgain()">Try Again</button></p>
+      <p>Not everything has loaded. <button type="button" (click)="startAgain()">Try again</button></p>
     }
   `,
   styles: `
@@ -83,7 +83,7 @@ export class ConnectionComponent {
     } else if (this.triedAgain === address && this.connected()) reloadAt(address);
     else {
       const message = "This page can't be loaded. There may be no connection, or a newer version of the app.";
-      if (!(await this.overlays.confirm('Not Loaded', message, 'Try Again'))) return;
+      if (!(await this.overlays.confirm('Not loaded', message, 'Try again'))) return;
       this.triedAgain = address;
       // A failure comes back here
       await this.router.navigateByUrl(address).catch(() => false);

@@ -71,7 +71,7 @@ export function storeGuestsForms(injector: Injector, connected: Signal<boolean>)
       if (!isRefused || refused.has(form['id'])) continue;
       refused.add(form['id']);
       const message = `“${form['form'].name || 'Form'}”: ${error.message}`;
-      if (await overlays.confirm('Not Sent', message, 'Delete', 'Try Later'))
+      if (await overlays.confirm('Not sent', message, 'Delete', 'Try later'))
         held.update((all) => all.filter(({ id }) => id !== form['id']));
     }
   };

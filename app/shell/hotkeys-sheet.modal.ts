@@ -11,7 +11,7 @@ import type { Hotkey } from './hotkeys.service';
   selector: 'app-hotkeys-sheet',
   imports: [IonContent, IonItem, IonLabel, IonList, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Keyboard Shortcuts:" />
+    <app-modal-header heading="Keyboard shortcuts:" />
     <ion-content>
       <div class="page">
         <ion-list>

@@ -136,7 +136,7 @@ export class LessionLogsModal {
 
   protected async send(): Promise<void> {
     const { role } = await this.overlays.ask({
-      header: 'Send Debug Logs',
+      header: 'Send debug logs',
       message: 'Force send logs to staff? This will not notify staff. If you want to notify staff send through feedback system.',
       buttons: [
         { text: 'Cancel', role: 'cancel' },
@@ -149,7 +149,7 @@ export class LessionLogsModal {
         await this.analytics.uploadLogs(this.all());
       } catch (error) {
         console.error(error);
-        return this.feedback.presentAlert('Not Sent', null, 'An unknown error occurred. Please try again.');
+        return this.feedback.presentAlert('Not sent', null, 'An unknown error occurred. Please try again.');
       }
     }
     if (role === 'send' || role === 'feedback') await this.overlays.closeModal();

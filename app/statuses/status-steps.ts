@@ -16,7 +16,7 @@ const statusStep: ElementKind<StatusStep & Data> = {
     { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
     { label: 'Notify', key: 'notify', control: 'toggle', help: 'Members get a message when theirs reaches this status.' },
     {
-      label: 'Notification Message',
+      label: 'Notification message',
       key: 'notificationMessage',
       control: 'textarea',
       placeholder: '...',

@@ -24,7 +24,7 @@ import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 const stillCharged =
-  'The customer has not been unsubscribed on Stripe. They will continue to be charged. You can press Force App to force the app to mark them as ' +
+  'The customer has not been unsubscribed on Stripe. They will continue to be charged. You can press “Force app” to force the app to mark them as ' +
   'unsubscribed in the case where you have manually updated Stripe. DO NOT DO THIS unless you are sure you have unsubscribed them on Stripe.';
 
 /** What people can subscribe to, and ending what they have subscribed to. */
@@ -111,7 +111,7 @@ export class SubscribablesService {
       if (isOpen || !staff) {
         await (isOpen
           ? this.feedback.presentAlert('Not known yet', null, message)
-          : this.feedback.presentAlert('Error', 'See Staff', message));
+          : this.feedback.presentAlert('Error', 'See staff', message));
         return false;
       }
       const { role } = await this.overlays.ask({
@@ -119,7 +119,7 @@ export class SubscribablesService {
         message: stillCharged,
         buttons: [
           { text: 'Ok', role: 'cancel' },
-          { text: 'Force App', role: 'force' },
+          { text: 'Force app', role: 'force' },
         ],
       });
       if (role !== 'force') return false;

@@ -23,7 +23,7 @@ export class WayToControls {
     const before = this.theme.stored() ?? {};
     if ((await finds({ ...before, ...theme }, profile ?? stored)) || !(await finds(before, stored))) return true;
     return this.overlays.confirm(
-      'No Way to the Controls',
+      'No way to the controls',
       'Once this is saved, staff on a phone find no link to the controls: not where they land, nor in the header, the menus, the tabs or the profile.',
       'Save anyway',
     );

@@ -17,7 +17,7 @@ import type { StepBody } from './step';
   imports: [IonIcon, ThemeSampleComponent],
   template: `
     @if (palette().length) {
-      <h2 class="section" id="colors">Select Primary Color</h2>
+      <h2 class="section" id="colors">Select primary color</h2>
       <div class="card" role="group" aria-labelledby="colors">
         @for (color of palette(); track color) {
           <button

@@ -58,10 +58,10 @@ const rows: readonly FieldRow<Prices>[] = [
     required: true,
   },
   { ...otherMoney, when: ({ country }) => lacksCurrency(country) },
-  { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...', required: true },
+  { key: 'taxName', label: 'Tax name', control: 'text', placeholder: 'gst, vat...', required: true },
   {
     key: 'taxRate',
-    label: 'Tax Rate',
+    label: 'Tax rate',
     control: 'number',
     placeholder: '%',
     required: true,

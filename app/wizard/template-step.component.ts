@@ -26,7 +26,7 @@ import type { StepBody } from './step';
     @if (!library.allPackageIndustries().length) {
       <app-empty icon="cloud-download-outline" heading="No templates yet" line="You can build your app without one." [of]="library" />
     } @else {
-      <h2 class="section">1. Select Industry</h2>
+      <h2 class="section">1. Select industry</h2>
       <ion-list>
         @for (industry of industries(); track industry) {
           <app-list-row
@@ -44,7 +44,7 @@ import type { StepBody } from './step';
         }
       </ion-list>
       @if (packageIndustryFilter()) {
-        <h2 class="section">2. Select Package</h2>
+        <h2 class="section">2. Select package</h2>
         <ion-list>
           @for (one of packages(); track one.id) {
             <app-list-row

@@ -159,7 +159,7 @@ export const films: Record<LessonId, (guide: Guide) => Promise<void>> = {
     await guide.tap('Products');
     await guide.say('Choose what they take.');
     await guide.tap('Yoga mat');
-    await guide.tap('Add to Transaction');
+    await guide.tap('Add to transaction');
     await guide.tap('Step 2');
     await guide.say('Say who they are, so that it counts for their rewards.');
     await guide.tap('Step 3');

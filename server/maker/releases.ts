@@ -38,7 +38,7 @@ export const releases: Release[] = [
       {
         name: 'What members have signed stays as it was',
         announcementNotes:
-          'Switch off “Allow Edit Submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
+          'Switch off “Allow edit submission” for waivers and the like. What has been sent by then stays, too, also if you switch it on again.',
       },
       {
         name: 'Merged or deleted the wrong one? Take it back',
@@ -103,7 +103,7 @@ export const releases: Release[] = [
       {
         name: 'A lost phone shows nothing more',
         announcementNotes:
-          'After a new password, a device gets no messages until its owner signs in there again. Has somebody got in with an old e-mail address? “Sign Out Everywhere” beside the new one keeps them out.',
+          'After a new password, a device gets no messages until its owner signs in there again. Has somebody got in with an old e-mail address? “Sign out everywhere” beside the new one keeps them out.',
       },
       {
         name: 'What waits at your other locations',
@@ -169,12 +169,12 @@ export const releases: Release[] = [
       {
         name: 'The history says who took money',
         announcementNotes:
-          'Each order and booking says who on your staff took money for it, refunded or cancelled it. Tracked Changes has all of them under “Sales”.',
+          'Each order and booking says who on your staff took money for it, refunded or cancelled it. “Tracked changes” has all of them under “Sales”.',
       },
       {
         name: 'Postage goes by where the parcel goes',
         announcementNotes:
-          'Shipping methods that you keep to some countries are for addresses there. Above “Adaptive Max”, postage costs that maximum.',
+          'Shipping methods that you keep to some countries are for addresses there. Above “Adaptive max”, postage costs that maximum.',
       },
       {
         name: 'One class can differ from its weekly rule',

@@ -385,7 +385,7 @@ export const kinds: readonly Kind[] = [
         collection: () => subscribables.items.path,
         where: named('availableAt'),
         says: ['membership is sold at #', 'memberships are sold at #'],
-        after: 'They move to a location with the same currency. If there is none, choose "Available At" yourself.',
+        after: 'They move to a location with the same currency. If there is none, choose "Available at" yourself.',
       },
     ],
   },

@@ -5,7 +5,7 @@ import { successorOf } from '../merging/successor.ts';
 import { earnedPath } from '../segments/opened.ts';
 import type { Award } from './stamps.ts';
 
-/** What staff have taken from somebody by setting their balances, as "Set All Users" does: the oldest first, less what refunds have left out. */
+/** What staff have taken from somebody by setting their balances, as "Set all users" does: the oldest first, less what refunds have left out. */
 const takenPath = (uid: string) => `${earnedPath(uid)}/taken`;
 
 export const takenFrom = (documents: Pick<Business['documents'], 'read'>, uid: string): Award[] =>

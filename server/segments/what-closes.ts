@@ -10,7 +10,7 @@ const { pages, sequences, products, bookables, subscribables } = features;
 
 const isKept = (record: Data) => !!segmentsOf(record).requiredGroups?.length;
 
-/** Up to version 6.2, "Only Show Segment" took a collection or a segment out of lists, and links led in all the same. Staff read which ones. */
+/** Up to version 6.2, "Only show segment" took a collection or a segment out of lists, and links led in all the same. Staff read which ones. */
 export async function tellWhatCloses(business: Business) {
   const { documents, maker } = business;
   const all = (collection: string, field?: string, value?: unknown): Data[] =>
@@ -36,17 +36,17 @@ export async function tellWhatCloses(business: Business) {
       collections.length && {
         id: 'collections',
         name: 'Collections for a segment are closed to others',
-        announcementNotes: `“Only Show Segment” of a collection now counts for all in it that has none of its own, also for those who have a link. This closes:\n\n${collections.join('\n')}\n\nYour till goes on selling it to everybody, and what people have ordered, booked or subscribed to goes on.`,
+        announcementNotes: `“Only show segment” of a collection now counts for all in it that has none of its own, also for those who have a link. This closes:\n\n${collections.join('\n')}\n\nYour till goes on selling it to everybody, and what people have ordered, booked or subscribed to goes on.`,
       },
       played.length && {
         id: 'sequences',
         name: 'Sequences for a segment are closed to others',
-        announcementNotes: `Until now, whoever had a link could play them. Now they are for the people in “Only Show Segment” alone: ${named(played)}.`,
+        announcementNotes: `Until now, whoever had a link could play them. Now they are for the people in “Only show segment” alone: ${named(played)}.`,
       },
       joined.length && {
         id: 'segments',
         name: 'Not everybody can join every segment',
-        announcementNotes: `“Allow Self Add” now lets in only those to whom you show the segment. This closes to others: ${named(joined)}.`,
+        announcementNotes: `“Allow self add” now lets in only those to whom you show the segment. This closes to others: ${named(joined)}.`,
       },
     ].filter((one) => !!one);
     await maker.write(

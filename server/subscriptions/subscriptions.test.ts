@@ -160,7 +160,7 @@ test('who cancels leaves the segment that they got, and the one that it gives by
   await documents.write([
     { type: 'set', path: `${segmentsPath}/winners`, data: newSegment({ name: 'winners' }) },
     { type: 'merge', path: `${subscribablesPath}/gold`, data: { addToGroup: 'winners' } },
-    // staff have used the "User Grouper"
+    // staff have used the "User grouper"
     { type: 'set', path: `users/${anna.uid}/groups/winners`, data: {} },
     { type: 'merge', path: `${subscribablesPath}/gym`, data: { addToGroup: 'payers' } },
     { type: 'set', path: 'subscriptions/gym', data: { uid: ben.uid, subscribableId: 'gym', status: 'active' } },

@@ -27,7 +27,7 @@ async function firstLoad(browser: Browser, business: OpenBusiness, who: Who) {
   await page.goto(business.url);
   const time = await firstScreen(page);
   const bytes = fetched(time);
-  const login = who === 'guest' ? await opened(page, { press: 'Login', sign: 'ion-modal input' }) : 0;
+  const login = who === 'guest' ? await opened(page, { press: 'Sign in', sign: 'ion-modal input' }) : 0;
   await page.context().close();
   return { bytes, time, login };
 }

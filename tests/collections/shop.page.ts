@@ -49,7 +49,7 @@ const segments: CollectionPages = {
     {
       value: 'restrict',
       label: 'Restrict',
-      rows: [{ key: 'singleSegmentOnly', label: 'Single Segment', control: 'toggle' }],
+      rows: [{ key: 'singleSegmentOnly', label: 'Single segment', control: 'toggle' }],
       restrict: restrictLines,
     },
   ],

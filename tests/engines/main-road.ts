@@ -54,10 +54,10 @@ for (const [name, launch] of Object.entries(engines)) {
   const anna = new Visitor(engine, business.url);
   try {
     await anna.start('#/sign');
-    await anna.tap('Login');
+    await anna.tap('Sign in');
     await anna.fill('Email', member.email);
     await anna.fill('Password', member.password);
-    await anna.tap('Login');
+    await anna.tap('Sign in');
     await anna.finds('The home page', () => !location.hash.startsWith('#/sign'));
 
     await anna.start('#/bookables/yoga');

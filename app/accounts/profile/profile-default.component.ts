@@ -19,7 +19,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
             <app-profile-picture />
             <h1>{{ nameOf(user) }}</h1>
             @if (signedUp(); as date) {
-              <p class="muted">Account Created: {{ date }}</p>
+              <p class="muted">Account created: {{ date }}</p>
             }
           </header>
           <app-profile-rows />

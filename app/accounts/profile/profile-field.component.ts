@@ -3,8 +3,8 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { type ProfileField, ProfileService } from '../profile.service';
 
 const fields = {
-  firstName: { label: 'First Name', placeholder: 'first', type: 'text', autocomplete: 'given-name' },
-  lastName: { label: 'Last Name', placeholder: 'last', type: 'text', autocomplete: 'family-name' },
+  firstName: { label: 'First name', placeholder: 'first', type: 'text', autocomplete: 'given-name' },
+  lastName: { label: 'Last name', placeholder: 'last', type: 'text', autocomplete: 'family-name' },
   phone: { label: 'Phone', placeholder: '...', type: 'tel', autocomplete: 'tel' },
 } as const;
 

@@ -156,7 +156,7 @@ export class ProfileRowsComponent {
     if (this.layout() !== 'default') return [];
     return [
       { icon: 'trash', text: 'Delete account', open: () => this.profile.deleteAccount() },
-      { icon: 'log-out', text: 'Logout', open: () => this.profile.logout() },
+      { icon: 'log-out', text: 'Sign out', open: () => this.profile.logout() },
       ...(this.auth.entersControls() ? [{ icon: 'settings', text: 'Controls', open: () => this.router.navigateByUrl('/controls') }] : []),
     ];
   });

@@ -37,7 +37,7 @@ import { ProfileRowsComponent } from './profile-rows.component';
             <ion-icon slot="start" name="trash" aria-hidden="true" />Delete account
           </ion-button>
           <ion-button expand="block" fill="outline" (click)="profile.logout()">
-            <ion-icon slot="start" name="log-out" aria-hidden="true" />Logout
+            <ion-icon slot="start" name="log-out" aria-hidden="true" />Sign out
           </ion-button>
         </div>
       </ion-toolbar>

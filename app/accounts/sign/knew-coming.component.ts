@@ -17,14 +17,14 @@ import { SignFieldComponent } from './sign-field.component';
       <app-modal-logo />
       <p>We knew you were coming! So we already set up an account for you.</p>
       <p>Setup your password using the email we just sent to "{{ sign.email() }}". (if you can't find it, check spam or junk)</p>
-      <p>Then use your new password to login here.</p>
+      <p>Then use your new password to sign in here.</p>
       <form (submit)="signin($event)">
         <!-- Enter works at once, also right after a password manager has filled the form -->
         <input type="submit" hidden />
         <!-- So that the password is kept for the right account -->
         <input type="email" name="email" autocomplete="email" hidden readonly [value]="sign.email()" />
         <app-sign-field label="Password" type="password" autocomplete="current-password" [(value)]="sign.password" />
-        <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Login </ion-button>
+        <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Sign in </ion-button>
       </form>
     </ion-content>
   `,

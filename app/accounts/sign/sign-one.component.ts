@@ -18,8 +18,8 @@ import { SignWelcomeComponent } from './sign-welcome.component';
       }
     </button>
     <div class="ways" data-foot>
-      <ion-button size="large" expand="block" (click)="open('signup')">Signup</ion-button>
-      <ion-button size="large" expand="block" fill="outline" (click)="open('signin')"> Login </ion-button>
+      <ion-button size="large" expand="block" (click)="open('signup')">Sign up</ion-button>
+      <ion-button size="large" expand="block" fill="outline" (click)="open('signin')"> Sign in </ion-button>
     </div>
   `,
   styles: `

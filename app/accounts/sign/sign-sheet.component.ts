@@ -12,12 +12,12 @@ import { SignupFormComponent } from './signup-form.component';
   selector: 'app-sign-sheet',
   imports: [IonButton, IonContent, ModalHeaderComponent, ModalLogoComponent, SigninFormComponent, SignupFormComponent],
   template: `
-    <app-modal-header [heading]="form() === 'signup' ? 'Signup' : 'Login'" />
+    <app-modal-header [heading]="form() === 'signup' ? 'Sign up' : 'Sign in'" />
     <ion-content class="ion-padding">
       <app-modal-logo />
       @if (form() === 'signup') {
         <app-signup-form emailLabel="Email *" [emailPause]="500">
-          <ion-button fill="clear" expand="block" (click)="sign.presentTermsModal()">Terms & Conditions</ion-button>
+          <ion-button fill="clear" expand="block" (click)="sign.presentTermsModal()">Terms & conditions</ion-button>
         </app-signup-form>
       } @else {
         <app-signin-form />

@@ -14,16 +14,16 @@ import { SignupFormComponent } from './signup-form.component';
     @defer (when sign.asksWho(); prefetch on idle) {
       @switch (sign.mode()) {
         @case ('signin') {
-          <app-sign-screen heading="Login" class="card">
+          <app-sign-screen heading="Sign in" class="card">
             <app-signin-form>
-              <ion-button expand="block" fill="clear" (click)="sign.mode.set('signup')">Signup</ion-button>
+              <ion-button expand="block" fill="clear" (click)="sign.mode.set('signup')">Sign up</ion-button>
             </app-signin-form>
           </app-sign-screen>
         }
         @case ('signup') {
-          <app-sign-screen heading="Signup" class="card">
+          <app-sign-screen heading="Sign up" class="card">
             <app-signup-form>
-              <ion-button expand="block" fill="clear" (click)="sign.mode.set('signin')">Login</ion-button>
+              <ion-button expand="block" fill="clear" (click)="sign.mode.set('signin')">Sign in</ion-button>
             </app-signup-form>
           </app-sign-screen>
         }
@@ -31,8 +31,8 @@ import { SignupFormComponent } from './signup-form.component';
     }
     @if (!sign.asksWho()) {
       <app-sign-welcome />
-      <ion-button size="large" expand="block" (click)="sign.mode.set('signup')">Signup</ion-button>
-      <ion-button size="large" expand="block" fill="outline" (click)="sign.mode.set('signin')">Signin</ion-button>
+      <ion-button size="large" expand="block" (click)="sign.mode.set('signup')">Sign up</ion-button>
+      <ion-button size="large" expand="block" fill="outline" (click)="sign.mode.set('signin')">Sign in</ion-button>
     }
   `,
   styleUrl: 'inline-layout.css',

@@ -20,11 +20,11 @@ import { SignFieldComponent } from './sign-field.component';
         (left)="sign.emailLeft()"
       />
       <app-sign-field label="Password" type="password" autocomplete="current-password" [(value)]="sign.password" />
-      <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Login </ion-button>
+      <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Sign in </ion-button>
     </form>
     <ng-content />
     <ion-button fill="clear" expand="block" [disabled]="!sign.email()" (click)="sign.toConfirmPasswordPage()"
-      >Forgotten Password?</ion-button
+      >Forgotten password?</ion-button
     >
   `,
   styles: `

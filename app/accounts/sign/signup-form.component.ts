@@ -26,7 +26,7 @@ import { SignFieldComponent } from './sign-field.component';
       />
       <div class="names">
         <app-sign-field
-          label="First Name *"
+          label="First name *"
           autocomplete="given-name"
           [message]="message('firstName')"
           [(value)]="sign.firstName"
@@ -34,14 +34,14 @@ import { SignFieldComponent } from './sign-field.component';
           (left)="sign.checkError('firstName')"
         />
         <app-sign-field
-          label="Last Name *"
+          label="Last name *"
           autocomplete="family-name"
           [message]="message('surname')"
           [(value)]="sign.lastName"
           (typed)="sign.checkError('surname')"
         />
       </div>
-      <app-sign-field label="Phone Number" type="tel" autocomplete="tel" [(value)]="sign.phoneNumber" />
+      <app-sign-field label="Phone number" type="tel" autocomplete="tel" [(value)]="sign.phoneNumber" />
       <app-sign-field
         label="Password *"
         type="password"
@@ -51,7 +51,7 @@ import { SignFieldComponent } from './sign-field.component';
         (typed)="sign.checkError('password')"
       />
       <app-sign-field
-        label="Confirm Password *"
+        label="Confirm password *"
         type="password"
         autocomplete="new-password"
         [message]="message('passwordConfirm')"
@@ -71,7 +71,7 @@ import { SignFieldComponent } from './sign-field.component';
           }
         </div>
       }
-      <ion-button type="submit" expand="block" [disabled]="sign.disableSignup()"> Signup </ion-button>
+      <ion-button type="submit" expand="block" [disabled]="sign.disableSignup()"> Sign up </ion-button>
     </form>
     <ng-content />
   `,

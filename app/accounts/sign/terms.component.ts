@@ -9,7 +9,7 @@ import { SignService } from '../sign.service';
   selector: 'app-terms',
   imports: [EmptyComponent, IonContent, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Terms and Conditions" />
+    <app-modal-header heading="Terms and conditions" />
     <ion-content class="ion-padding">
       @if (sign.termsAndCondition(); as terms) {
         <div [innerHTML]="terms.userTerms"></div>

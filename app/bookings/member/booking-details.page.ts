@@ -162,7 +162,7 @@ export class BookingDetailsPage {
     const { status, redeemed, bookable } = this.booking()!;
     const isOn = status !== 'cancelled';
     const all = [
-      { label: 'Change Time?', icon: 'time', when: isOn && bookable.type === 'ongoing', run: () => this.handleEdit() },
+      { label: 'Change time?', icon: 'time', when: isOn && bookable.type === 'ongoing', run: () => this.handleEdit() },
       {
         label: 'Waitlist?',
         icon: 'people',
@@ -193,8 +193,8 @@ export class BookingDetailsPage {
       // other systems have other words
       status === 'request' && inVain ? ['Not confirmed', 'medium'] : (statuses[status] ?? [status, 'medium']),
       [redeemed && 'Redeemed', 'dark'],
-      [activeDiscountCode && 'Discount Code Applied', 'medium'],
-      [rewardProgramActive && 'Reward Program Active', 'medium'],
+      [activeDiscountCode && 'Discount code applied', 'medium'],
+      [rewardProgramActive && 'Reward program active', 'medium'],
     ];
   });
 
@@ -202,13 +202,13 @@ export class BookingDetailsPage {
     const its = this.booking()!;
     const lines: [shown: unknown, text: string][] = [
       [true, nameOf(its) + (its.number > 1 ? ` (${its.number})` : '')],
-      [its.status === 'cancelled', `Cancelled By: ${its.cancelledBy === 'user' ? 'You' : 'Staff'}`],
-      [its.endTime, `End Time: ${this.time(its.endTime, its.locationTimezone)}`],
+      [its.status === 'cancelled', `Cancelled by: ${its.cancelledBy === 'user' ? 'You' : 'Staff'}`],
+      [its.endTime, `End time: ${this.time(its.endTime, its.locationTimezone)}`],
       [its.note, `Notes: ${its.note}`],
       [owedBack(its), this.askFor(owedBack(its))],
       [its.refundedAmount, `Refunded: ${this.money(its.refundedAmount, its)}`],
       [its.refundedPoints, `Refunded: ${its.refundedPoints} points`],
-      [true, `Booked At: ${this.time(its.sentAt)}`],
+      [true, `Booked at: ${this.time(its.sentAt)}`],
     ];
     return lines.filter(([shown]) => shown).map(([, text]) => text);
   });
@@ -219,7 +219,7 @@ export class BookingDetailsPage {
     const booking = this.booking()!;
     const problem = changeProblem(booking, 'change', new Date());
     if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
-    const sure = await this.overlays.confirm('Change Time?', 'Are you sure you want to change the time of this booking?', 'Yes', 'No');
+    const sure = await this.overlays.confirm('Change time?', 'Are you sure you want to change the time of this booking?', 'Yes', 'No');
     if (!sure) return;
     const { id, bookableId, bookableItemId: itemId } = booking;
     await this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId, itemId, mode: 'edit', id } });
@@ -232,7 +232,7 @@ export class BookingDetailsPage {
 
   private async redeemBooking(): Promise<void> {
     if (await this.change({ redeemed: true }))
-      await this.feedback.presentAlert('Redeemed', 'Booking Marked as Redeemed', 'You have redeemed the selected booking.');
+      await this.feedback.presentAlert('Redeemed', 'Booking marked as redeemed', 'You have redeemed the selected booking.');
   }
 
   protected async handleCancel(): Promise<void> {
@@ -248,7 +248,7 @@ export class BookingDetailsPage {
     if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}${byHand}${points}`, 'Yes', 'No')))
       return;
     if (await this.change({ status: 'cancelled', cancelledBy: 'user' }))
-      await this.feedback.presentAlert('Cancelled', 'Booking Cancelled', 'You have cancelled the selected booking.');
+      await this.feedback.presentAlert('Cancelled', 'Booking cancelled', 'You have cancelled the selected booking.');
   }
 
   private change(changes: Partial<BookingRecord> | ((stored: BookingRecord) => Partial<BookingRecord>)): Promise<boolean> {

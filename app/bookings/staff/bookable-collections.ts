@@ -13,7 +13,7 @@ export const bookableCollections: CollectionPages<BookableGroupRecord, BookableR
   ...features.bookables,
   newCollection: newBookableCollection,
   changeType: 'bookableGroups',
-  saved: 'Saved Collection',
+  saved: 'Saved collection',
   itemType: 'bookable',
   keeps: (bookable, target, _moves, from) =>
     bookable.type === 'recurring' && target?.type === 'recurring' ? classInPlaceOf(bookable, target, from) : {},

@@ -203,7 +203,7 @@ export class BookingDetail {
   protected async cancelBooking() {
     const booking = this.booking()!;
     const money = this.left() ? `The ${this.money(fromCents(this.left()), booking)} paid for it stay until you press "Refund".` : '';
-    const points = this.canRefundPoints() ? 'Points stay until you press "Refund Points".' : '';
+    const points = this.canRefundPoints() ? 'Points stay until you press "Refund points".' : '';
     const told = this.untold() ?? `${nameOf(booking)} is told at once.`;
     const message = [told, 'Nothing brings the booking back.', money, points].filter(Boolean).join(' ');
     if (!(await this.overlays.confirm('Cancel this booking?', message, 'Cancel booking', 'Keep booking'))) return;
@@ -213,7 +213,7 @@ export class BookingDetail {
         return { status: 'cancelled', cancelledBy: 'staff' };
       },
       'Cancelled',
-      'Booking Cancelled',
+      'Booking cancelled',
       'You have cancelled the selected booking.',
     );
   }
@@ -247,7 +247,7 @@ export class BookingDetail {
         return [];
       }),
     );
-    const method = await this.askPayment('Payment Methods', { cards });
+    const method = await this.askPayment('Payment methods', { cards });
     if (typeof method === 'string') await this.feedback.saved(this.markInstorePayment(method));
     else if (method) await this.chargeStripe(method);
   }
@@ -275,17 +275,17 @@ export class BookingDetail {
 
   protected promptRefundAmount() {
     return this.refunds.ask('bookings', this.booking()!, {
-      header: (left) => `Refund Booking (${left})`,
+      header: (left) => `Refund booking (${left})`,
       subHeader: 'Select to provide a full or partial refund. Input a number to refund. For example. 15.45 or 10.00',
       placeholder: '...',
-      part: 'Refund Partial Value',
-      all: 'Refund Full Amount',
+      part: 'Refund partial value',
+      all: 'Refund full amount',
       empty: 'To select a partial refund, you must provide a partial refund amount.',
     });
   }
 
   protected async promptRefundPoints() {
-    if (!(await this.overlays.confirm('Refund Points', 'Manually refund points used to book', 'Refund'))) return;
+    if (!(await this.overlays.confirm('Refund points', 'Manually refund points used to book', 'Refund'))) return;
     const refund = this.overlays.busy(() => this.refundPoints(this.booking()!));
     if (await this.feedback.saved(refund)) await this.feedback.presentAlert('Refund', null, 'booking refunded');
   }
@@ -309,19 +309,19 @@ export class BookingDetail {
         return { redeemed: true };
       },
       'Redeemed',
-      'Booking Marked as Redeemed',
+      'Booking marked as redeemed',
       'You have redeemed the selected booking.',
     );
   }
 
   protected async addNote() {
     const subHeader = 'You can add a note to this booking which will be shown on the customer’s invoice.';
-    const note = await this.askText('Add Note', subHeader, '...');
+    const note = await this.askText('Add note', subHeader, '...');
     if (note !== null) await this.change({ note: note || null }, 'Note', null, 'Note added');
   }
 
   protected async addUrl() {
-    const link = await this.askText('Add Link', 'You can add a link to this booking for the customer to access.', '/ or https://');
+    const link = await this.askText('Add link', 'You can add a link to this booking for the customer to access.', '/ or https://');
     if (link !== null) await this.feedback.saved(this.update({ staffAddedUrl: link || null }));
   }
 
@@ -342,8 +342,8 @@ export class BookingDetail {
     const { bookable, bookableItem, startTime, uid } = this.booking()!;
     const end = startTime && this.calendar.returnBookingEndTime(startTime, bookable, bookableItem);
     const isAdded = end && (await this.calendar.createEvent(bookable.name, bookable.description ?? '', startTime, end));
-    if (!isAdded) return this.feedback.presentAlert('Not Available', null, 'Add to calendar functionality is not available');
+    if (!isAdded) return this.feedback.presentAlert('Not available', null, 'Add to calendar functionality is not available');
     if (uid === this.auth.uid()) await this.feedback.saved(this.update({ addedToCalendar: true }));
-    return this.feedback.presentAlert('Added to Calendar', null, 'Done');
+    return this.feedback.presentAlert('Added to calendar', null, 'Done');
   }
 }

@@ -15,8 +15,8 @@ import { otherZone } from './device-zone';
 import { FreeTimesComponent } from './free-times.component';
 
 const tabs: readonly Tab[] = [
-  { value: 'availableTime', label: 'Available Times' },
-  { value: 'anyTime', label: 'Any Time' },
+  { value: 'availableTime', label: 'Available times' },
+  { value: 'anyTime', label: 'Any time' },
 ];
 
 /** When an appointment is to take place: at a time that is free now, or whenever staff say. Answers with the role "time". */

@@ -282,7 +282,7 @@ export class BookingsManager {
       const found = this.found(this.filteringBookable()!).orderBy('startTime');
       return inParts(this.pastFilterOn() && this.from() ? found.where('startTime', '>', this.from()) : found);
     }, [
-      ['Past & Paid', (booking) => isOver(booking) && (booking.paid || booking.bookableItem?.price === 0)],
+      ['Past & paid', (booking) => isOver(booking) && (booking.paid || booking.bookableItem?.price === 0)],
       ['Cancelled', ({ status }) => status === 'cancelled'],
       ['Past', isOver],
     ]);

@@ -29,20 +29,20 @@ const rows: readonly FieldRow<Settings>[] = [
   { key: 'shippingAddressConfig.co', label: 'Co', control: 'toggle' },
   { key: 'shippingAddressConfig.address', label: 'Address', control: 'toggle' },
   { key: 'shippingAddressConfig.city', label: 'City', control: 'toggle' },
-  { key: 'shippingAddressConfig.cityDefault', label: 'City Default', control: 'text', placeholder: 'default' },
+  { key: 'shippingAddressConfig.cityDefault', label: 'City default', control: 'text', placeholder: 'default' },
   { key: 'shippingAddressConfig.postcode', label: 'Postcode', control: 'toggle' },
-  { key: 'shippingAddressConfig.postcodeDefault', label: 'Postcode Default', control: 'text', placeholder: 'default' },
+  { key: 'shippingAddressConfig.postcodeDefault', label: 'Postcode default', control: 'text', placeholder: 'default' },
   { key: 'shippingAddressConfig.country', label: 'Country', control: 'toggle' },
   {
     key: 'shippingAddressConfig.countryDefault',
-    label: 'Country Default',
+    label: 'Country default',
     control: 'choice',
     placeholder: 'select',
     search: true,
     choices: countryList.map((name) => ({ value: name, label: name })),
   },
   { key: 'shippingAddressConfig.locationLatLng', label: 'Map', control: 'toggle' },
-  { key: 'shippingAddressConfig.locationDefault', label: 'Map Default', control: 'own' },
+  { key: 'shippingAddressConfig.locationDefault', label: 'Map default', control: 'own' },
 ];
 
 /** Which fields people fill in when they give an address. */
@@ -51,7 +51,7 @@ const rows: readonly FieldRow<Settings>[] = [
   imports: [EditorPageComponent, FieldRowsComponent, IonButton, IonIcon, IonInput, IonItem, RowDirective],
   template: `
     <app-editor-page
-      heading="Address Config"
+      heading="Address config"
       listRoute="/controls/shipping"
       [draft]="draft"
       [form]="form"
@@ -63,7 +63,7 @@ const rows: readonly FieldRow<Settings>[] = [
           <ion-item>
             <ion-input
               labelPlacement="stacked"
-              label="Map Default"
+              label="Map default"
               placeholder="lat,lng"
               [value]="field().value()"
               (ionInput)="field().value.set($event.detail.value)"

@@ -22,7 +22,7 @@ const help: Help = { paragraphs: [], lessons: 'checkout' };
   imports: [EditorPageComponent, EntryListComponent, FieldRowsComponent, FormField, RowDirective, UploadSettingComponent],
   template: `
     <app-editor-page
-      heading="Checkout Settings"
+      heading="Checkout settings"
       listRoute="/controls/checkout"
       [draft]="draft"
       [form]="form"

@@ -25,46 +25,46 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
     return choices && [{ value: 'all', label: 'All' }, ...choices];
   };
   return [
-    { key: 'notes', heading: 'Checkout Customize', rows: [{ key: 'showCheckoutNote', label: 'Show Note Input', control: 'toggle' }] },
+    { key: 'notes', heading: 'Checkout customize', rows: [{ key: 'showCheckoutNote', label: 'Show note input', control: 'toggle' }] },
     {
       key: 'surchages',
-      heading: 'Payment Surcharges',
+      heading: 'Payment surcharges',
       rows: [
-        { key: 'applyPaymentSurchage', label: 'Fixed Surcharge', control: 'toggle' },
+        { key: 'applyPaymentSurchage', label: 'Fixed surcharge', control: 'toggle' },
         { key: 'surchage', label: 'Amount (1.50)', control: 'number', when: ({ applyPaymentSurchage }) => applyPaymentSurchage },
-        { key: 'applyPaymentPercentage', label: 'Percentage Surcharge', control: 'toggle' },
+        { key: 'applyPaymentPercentage', label: 'Percentage surcharge', control: 'toggle' },
         { key: 'percentage', label: 'Percentage', control: 'number', when: ({ applyPaymentPercentage }) => applyPaymentPercentage },
-        { key: 'applyPaymentMinimum', ...unused, label: 'Minimum Spend', control: 'toggle' },
+        { key: 'applyPaymentMinimum', ...unused, label: 'Minimum spend', control: 'toggle' },
         { key: 'minimum', ...unused, label: 'Amount', control: 'number', when: ({ applyPaymentMinimum }) => applyPaymentMinimum },
       ],
     },
     {
       key: 'ordering',
-      heading: 'Ordering Restrictions',
+      heading: 'Ordering restrictions',
       rows: [
         {
           key: 'allowedPaidOrderingGroups',
-          label: 'Allow Paid Orders By:',
+          label: 'Allow paid orders by:',
           control: 'choice',
           several: true,
           choices: everybodyAndGroups,
         },
         {
           key: 'allowedUnpaidOrderingGroups',
-          label: 'Allow Unpaid Orders By:',
+          label: 'Allow unpaid orders by:',
           control: 'choice',
           several: true,
           choices: everybodyAndGroups,
         },
         {
           key: 'reqCardOnAccountForSend',
-          label: 'Require Card on Account to Send Unpaid Order',
+          label: 'Require card on account to send unpaid order',
           control: 'toggle',
           when: ({ allowedUnpaidOrderingGroups }) => allowedUnpaidOrderingGroups.length > 0,
         },
         {
           key: 'reqCardOnAccountMessage',
-          label: 'Require Card on Account Message',
+          label: 'Require card on account message',
           control: 'textarea',
           when: ({ allowedUnpaidOrderingGroups, reqCardOnAccountForSend }) =>
             allowedUnpaidOrderingGroups.length > 0 && reqCardOnAccountForSend,
@@ -73,29 +73,29 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
     },
     {
       key: 'order-status',
-      heading: 'Order Statuses',
+      heading: 'Order statuses',
       rows: statusRows<Settings>('orderStatus', 'Steps', 'No statuses. This will cause failure in the order process. Rectify immediately.'),
     },
     {
       key: 'shipping-detail',
       heading: 'Shipping',
       rows: [
-        { key: 'requireShippingSelection', label: 'Require Shipping Selection', control: 'toggle' },
+        { key: 'requireShippingSelection', label: 'Require shipping selection', control: 'toggle' },
         {
           key: 'shippingName',
-          label: 'Shipping Display Name',
+          label: 'Shipping display name',
           control: 'text',
           when: ({ requireShippingSelection }) => requireShippingSelection,
         },
         {
           key: 'shippingNotify',
-          label: 'Shipped Notification',
+          label: 'Shipped notification',
           control: 'toggle',
           when: ({ requireShippingSelection }) => requireShippingSelection,
         },
         {
           key: 'shippingNotificationMessage',
-          label: 'Notification Message',
+          label: 'Notification message',
           control: 'textarea',
           when: ({ requireShippingSelection, shippingNotify }) => requireShippingSelection && shippingNotify,
         },
@@ -103,19 +103,19 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
     },
     {
       key: 'instore-payment',
-      heading: 'In-store Payment Methods',
-      rows: [{ key: 'instorePaymentMethods', label: 'In-store Payment Methods', control: 'own' }],
+      heading: 'In-store payment methods',
+      rows: [{ key: 'instorePaymentMethods', label: 'In-store payment methods', control: 'own' }],
     },
-    { key: 'tips', heading: 'Tip Suggestions', rows: [{ key: 'tipSuggestions', ...unused, label: 'Tip Suggestions', control: 'own' }] },
+    { key: 'tips', heading: 'Tip suggestions', rows: [{ key: 'tipSuggestions', ...unused, label: 'Tip suggestions', control: 'own' }] },
     {
       key: 'invoice',
-      heading: 'Invoice Information',
+      heading: 'Invoice information',
       rows: [
-        { key: 'abn', label: 'Business Number', control: 'text' },
-        { key: 'businessName', label: 'Business Name', control: 'text' },
-        { key: 'tradingName', label: 'Trading Name', control: 'text' },
-        { key: 'invoiceTerms', label: 'Invoice Notes', control: 'textarea' },
-        { key: 'staffContactEmail', ...unused, label: 'Contact Email', control: 'text' },
+        { key: 'abn', label: 'Business number', control: 'text' },
+        { key: 'businessName', label: 'Business name', control: 'text' },
+        { key: 'tradingName', label: 'Trading name', control: 'text' },
+        { key: 'invoiceTerms', label: 'Invoice notes', control: 'textarea' },
+        { key: 'staffContactEmail', ...unused, label: 'Contact email', control: 'text' },
         {
           key: 'bsb',
           label: 'BSB',
@@ -127,7 +127,7 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
         },
         {
           key: 'accountNumber',
-          label: 'Account Number',
+          label: 'Account number',
           control: 'text',
           when: needsAccount,
         },
@@ -137,8 +137,8 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
 };
 
 export const paymentMethod: EntryKind<string> = {
-  name: 'Payment Method',
-  fields: [{ label: 'Add Method', placeholder: '..' }],
+  name: 'Payment method',
+  fields: [{ label: 'Add method', placeholder: '..' }],
   make: ([name]) => name!.toLowerCase(),
   textOf: (name) => name,
   none: 'None',
@@ -146,7 +146,7 @@ export const paymentMethod: EntryKind<string> = {
 
 export const tip: EntryKind<number> = {
   name: 'Tip',
-  fields: [{ label: 'Add Tip Suggestion (%)', placeholder: '..', number: true }],
+  fields: [{ label: 'Add tip suggestion (%)', placeholder: '..', number: true }],
   make: ([percent]) => Number(percent),
   fits: ([percent]) => Number(percent) > 0,
   textOf: (percent) => `${percent}%`,

@@ -41,7 +41,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
     >
       <ng-template appRow="onlyUid">
         @if (draft.record().onlyUid; as uid) {
-          <app-list-row class="capitalize" icon="person-circle-outline" [heading]="person()" [line]="'Limited to Uid: ' + uid">
+          <app-list-row class="capitalize" icon="person-circle-outline" [heading]="person()" [line]="'Limited to user ID: ' + uid">
             <ion-button actions fill="clear" color="medium" aria-label="Remove the user" (click)="clearUser()">
               <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
             </ion-button>
@@ -129,14 +129,14 @@ export class DiscountCodesCrud {
         { key: 'name', label: 'Name', control: 'text', placeholder: '...' },
         {
           key: 'type',
-          label: 'Code Type',
+          label: 'Code type',
           control: 'choice',
           choices: ['percentage', 'fixed'].map((type) => ({ value: type, label: type })),
         },
-        { key: 'fixedDiscount', label: 'Fixed Discount ($)', control: 'number', placeholder: '...', when: ({ type }) => type === 'fixed' },
+        { key: 'fixedDiscount', label: 'Fixed discount ($)', control: 'number', placeholder: '...', when: ({ type }) => type === 'fixed' },
         {
           key: 'percentage',
-          label: 'Percentage Discount (%)',
+          label: 'Percentage discount (%)',
           control: 'number',
           placeholder: '...',
           when: ({ type }) => type === 'percentage',
@@ -151,18 +151,18 @@ export class DiscountCodesCrud {
     },
     {
       value: 'limitUsage',
-      label: 'Limit Usage',
+      label: 'Limit usage',
       rows: [
         {
           key: 'expiryDate',
-          label: 'Expiry Date',
+          label: 'Expiry date',
           control: 'date',
           // It can be used all that day
           also: ({ expiryDate }) => ({ expiryDate: expiryDate && dayjs(expiryDate).endOf('day').toDate() }),
         },
         {
           key: 'restrictedUse',
-          label: 'Limit Usage to',
+          label: 'Limit usage to',
           control: 'choice',
           choices: [
             { value: 'purchases', label: 'purchases' },
@@ -172,7 +172,7 @@ export class DiscountCodesCrud {
         },
         {
           key: 'onlyBookable',
-          label: 'Limit to Bookable',
+          label: 'Limit to bookable',
           control: 'choice',
           placeholder: 'select',
           search: true,
@@ -181,24 +181,24 @@ export class DiscountCodesCrud {
         },
         {
           key: 'onlyProduct',
-          label: 'Limit to Product',
+          label: 'Limit to product',
           control: 'choice',
           placeholder: 'select',
           search: true,
           choices: this.products,
           when: ({ restrictedUse }) => restrictedUse === 'purchases',
         },
-        { key: 'firstPurchase', label: 'First Purchase', control: 'toggle' },
-        { key: 'singleUse', label: 'Single Use', control: 'toggle', help: 'Each person can type it for one order or booking.' },
+        { key: 'firstPurchase', label: 'First purchase', control: 'toggle' },
+        { key: 'singleUse', label: 'Single use', control: 'toggle', help: 'Each person can type it for one order or booking.' },
       ],
     },
     {
       value: 'limitUsers',
-      label: 'Limit Users',
+      label: 'Limit users',
       rows: [
         {
           key: 'onlyGroup',
-          label: 'Only Segment',
+          label: 'Only segment',
           control: 'choice',
           placeholder: 'select',
           search: true,
@@ -206,8 +206,8 @@ export class DiscountCodesCrud {
           help: 'Of a booking for several people it pays for the member, not for friends.',
           when: ({ onlyUid }) => !onlyUid,
         },
-        { key: 'onlyUid', label: 'Only User', control: 'own', when: ({ onlyGroup }) => !onlyGroup },
-        { key: 'autoApply', label: 'Auto Apply', control: 'toggle', when: ({ onlyUid, onlyGroup }) => !!(onlyUid || onlyGroup) },
+        { key: 'onlyUid', label: 'Only user', control: 'own', when: ({ onlyGroup }) => !onlyGroup },
+        { key: 'autoApply', label: 'Auto apply', control: 'toggle', when: ({ onlyUid, onlyGroup }) => !!(onlyUid || onlyGroup) },
       ],
     },
   ];

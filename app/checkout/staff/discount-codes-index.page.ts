@@ -32,13 +32,13 @@ const modes = {
 const switches: readonly (FieldRow<Switches> & { key: string })[] = [
   {
     key: 'allowDiscountCheckout',
-    label: 'Enable Store Discounts',
+    label: 'Enable store discounts',
     control: 'toggle',
     help: 'Members can type a code at the checkout.',
   },
   {
     key: 'allowDiscountBookings',
-    label: 'Enable Booking Discounts',
+    label: 'Enable booking discounts',
     control: 'toggle',
     help: 'Members can type a code when they book.',
   },

@@ -21,7 +21,7 @@ const help: Help = { paragraphs: [], lessons: 'shipping' };
   imports: [EditorPageComponent],
   template: `
     <app-editor-page
-      heading="Shipping Method"
+      heading="Shipping method"
       listRoute="/checkout/manager/shipping-methods"
       [draft]="draft"
       [form]="form"
@@ -53,11 +53,11 @@ export class ShippingMethodCrud {
           placeholder: 'Select',
           choices: [
             { value: 'inclusive', label: 'Inclusive' },
-            { value: 'notApplicable', label: 'Not Applicable' },
+            { value: 'notApplicable', label: 'Not applicable' },
           ],
           when: () => this.auth.developer(),
         },
-        { key: 'requiresAddress', label: 'Requires Address', control: 'toggle' },
+        { key: 'requiresAddress', label: 'Requires address', control: 'toggle' },
       ],
     },
     {
@@ -65,15 +65,15 @@ export class ShippingMethodCrud {
       label: 'Disabled',
       rows: [
         { key: 'disabled', label: 'Disabled', control: 'toggle' },
-        { key: 'disabledMessage', label: 'Disabled Message', control: 'text', placeholder: '...' },
+        { key: 'disabledMessage', label: 'Disabled message', control: 'text', placeholder: '...' },
       ],
     },
     {
       value: 'hurdle',
-      label: 'Price Hurdle',
+      label: 'Price hurdle',
       rows: [
-        { key: 'makeFreeIfOverPriceHurdle', label: 'Free Shipping Over Hurdle', control: 'toggle' },
-        { key: 'freeShippingPriceHurdle', label: 'Free Price Hurdle', control: 'number', placeholder: 'price' },
+        { key: 'makeFreeIfOverPriceHurdle', label: 'Free shipping over hurdle', control: 'toggle' },
+        { key: 'freeShippingPriceHurdle', label: 'Free price hurdle', control: 'number', placeholder: 'price' },
       ],
     },
     {
@@ -82,21 +82,21 @@ export class ShippingMethodCrud {
       rows: [
         {
           key: 'overridePricingWithAdaptive',
-          label: 'Adaptive Override',
+          label: 'Adaptive override',
           control: 'toggle',
           help: 'Costs what the products in the cart ask for this method, up to a maximum. Up to the minimum, it costs its own price.',
         },
-        { key: 'adaptivePriceMin', label: 'Adaptive Min', control: 'number', placeholder: 'price', when: isAdaptive },
-        { key: 'adaptivePriceMax', label: 'Adaptive Max', control: 'number', placeholder: 'price', when: isAdaptive },
+        { key: 'adaptivePriceMin', label: 'Adaptive min', control: 'number', placeholder: 'price', when: isAdaptive },
+        { key: 'adaptivePriceMax', label: 'Adaptive max', control: 'number', placeholder: 'price', when: isAdaptive },
       ],
     },
     {
       value: 'restrict',
-      label: 'Restrict Use',
+      label: 'Restrict use',
       rows: [
         {
           key: 'restrictToCountries',
-          label: 'Restrict to Countries',
+          label: 'Restrict to countries',
           control: 'choice',
           placeholder: 'select',
           several: true,
@@ -105,7 +105,7 @@ export class ShippingMethodCrud {
         },
         {
           key: 'requiredGroups',
-          label: 'Only Show Segment',
+          label: 'Only show segment',
           control: 'choice',
           placeholder: 'select',
           several: true,
@@ -113,7 +113,7 @@ export class ShippingMethodCrud {
         },
         {
           key: 'availableAt',
-          label: 'Available At',
+          label: 'Available at',
           control: 'choice',
           placeholder: 'select',
           several: true,

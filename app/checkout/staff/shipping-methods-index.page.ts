@@ -12,7 +12,7 @@ import { type OrderedKind, OrderedPageComponent } from '../../kit/ordered-page.c
 export class ShippingMethodIndex {
   protected readonly money = moneyWriter();
   protected readonly kind: OrderedKind = {
-    heading: 'Shipping Methods',
+    heading: 'Shipping methods',
     what: 'method',
     icon: 'cube-outline',
     help: { paragraphs: [], lessons: 'shipping' },

@@ -8,7 +8,7 @@ export function backgroundRows<T extends Background>(labels: { top: string; bott
     { key: 'backgroundColorTwo', label: labels.bottom, control: 'colour' },
     {
       key: 'backgroundOpacity',
-      label: 'Color Opacity',
+      label: 'Color opacity',
       control: 'slider',
       min: 0,
       max: 1,
@@ -17,7 +17,7 @@ export function backgroundRows<T extends Background>(labels: { top: string; bott
     },
     { key: 'backgroundImage', label: labels.image, control: 'image' },
     {
-      label: 'Background colors are set to solid, Background Image will not be visible. Reduce Opacity!',
+      label: 'Background colors are set to solid, the background image will not be visible. Reduce the opacity!',
       control: 'warning',
       when: ({ backgroundImage, backgroundOpacity }) => !!backgroundImage && Number(backgroundOpacity) === 1,
     },

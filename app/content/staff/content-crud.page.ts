@@ -41,7 +41,7 @@ import { SectionPreviewComponent } from './section-preview.component';
   template: `
     <app-editor-page
       #page
-      [heading]="stack() ? 'Page Section' : 'Page'"
+      [heading]="stack() ? 'Page section' : 'Page'"
       [listRoute]="draft.listRoute()"
       [draft]="editor"
       [form]="form"
@@ -136,7 +136,7 @@ export class ContentCrud {
 
   private readonly collection: FieldRow<ContentPageRecord> = {
     ...this.draft.collectionRow,
-    label: 'Switch Collection',
+    label: 'Switch collection',
     choices: orNone(this.draft.collectionRow.choices),
     also: (record) => (record.topicId ? (this.draft.collectionRow.also?.(record) ?? {}) : { topicTitle: null }),
   };

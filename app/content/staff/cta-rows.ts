@@ -17,7 +17,7 @@ type Row = FieldRow<CtaElement>;
 const colours = choices(['Primary', 'Medium', 'Dark', 'Light', 'Secondary', 'Tertiary'], 'None');
 
 const queryParam: ElementKind<CtaElement['queryParams'][number]> = {
-  name: 'Query Param',
+  name: 'Query param',
   fresh: () => ({ key: null, type: 'text', value: null }),
   title: ({ key }) => key,
   note: ({ value }) => value,
@@ -30,9 +30,9 @@ const queryParam: ElementKind<CtaElement['queryParams'][number]> = {
 const heading: Row = { label: 'Heading', key: 'cta', control: 'text', placeholder: '...' };
 const link: Row = { label: 'Link', key: 'route', control: 'link', placeholder: '/ or https:// or tel:' };
 const icon: Row = { label: 'Icon', key: 'icon', control: 'icon' };
-const color: Row = { label: 'Base Color', key: 'color', control: 'choice', choices: colours };
-const fill: Row = { label: 'Button Fill', key: 'fill', control: 'choice', choices: choices(['Solid', 'Outline', 'Clear']) };
-const iconPosition: Row = { label: 'Icon Position', key: 'iconPosition', control: 'choice', choices: choices(['Start', 'End']) };
+const color: Row = { label: 'Base color', key: 'color', control: 'choice', choices: colours };
+const fill: Row = { label: 'Button fill', key: 'fill', control: 'choice', choices: choices(['Solid', 'Outline', 'Clear']) };
+const iconPosition: Row = { label: 'Icon position', key: 'iconPosition', control: 'choice', choices: choices(['Start', 'End']) };
 
 /** A sequence shows plain buttons that lead somewhere. */
 const sequenceRows: readonly Row[] = [heading, link, icon, iconPosition, color, fill];
@@ -62,18 +62,18 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
   const formatting: Row[] = [
     { label: 'Colors', control: 'heading' },
     color,
-    { label: 'Text Color', key: 'colorText', control: 'choice', choices: colours },
-    { label: 'Icon/Button Color', key: 'colorIcon', control: 'choice', choices: colours },
+    { label: 'Text color', key: 'colorText', control: 'choice', choices: colours },
+    { label: 'Icon/button color', key: 'colorIcon', control: 'choice', choices: colours },
     ...only(isTile, [
       { label: 'Link button', control: 'heading' },
       { label: 'Button', key: 'linkAsButton', control: 'toggle' },
-      { label: 'Button Text', key: 'linkAsButtonCta', control: 'text', placeholder: '...', when: whenButton },
-      { label: 'Button Icon', key: 'linkAsButtonIcon', control: 'icon', when: whenButton },
+      { label: 'Button text', key: 'linkAsButtonCta', control: 'text', placeholder: '...', when: whenButton },
+      { label: 'Button icon', key: 'linkAsButtonIcon', control: 'icon', when: whenButton },
       { ...fill, when: whenButton },
-      { label: 'Button Shape', key: 'buttonShape', control: 'choice', choices: choices(['Round'], 'normal'), when: whenButton },
-      { label: 'Button Size', key: 'buttonSize', control: 'choice', choices: choices(['Large', 'Small'], 'normal'), when: whenButton },
+      { label: 'Button shape', key: 'buttonShape', control: 'choice', choices: choices(['Round'], 'normal'), when: whenButton },
+      { label: 'Button size', key: 'buttonSize', control: 'choice', choices: choices(['Large', 'Small'], 'normal'), when: whenButton },
       {
-        label: 'Button Expand',
+        label: 'Button expand',
         key: 'buttonExpand',
         control: 'choice',
         choices: choices(['Full', 'Block', 'Inline'], 'normal'),
@@ -81,11 +81,11 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       },
     ]),
     { label: 'Text', control: 'heading' },
-    { label: 'Text Wrap', key: 'wrapText', control: 'toggle' },
-    { label: 'Heading Weight', key: 'headingWeight', control: 'choice', choices: weightChoices },
-    { label: 'Description Weight', key: 'descriptionWeight', control: 'choice', choices: weightChoices },
+    { label: 'Text wrap', key: 'wrapText', control: 'toggle' },
+    { label: 'Heading weight', key: 'headingWeight', control: 'choice', choices: weightChoices },
+    { label: 'Description weight', key: 'descriptionWeight', control: 'choice', choices: weightChoices },
     {
-      label: 'Description Opacity',
+      label: 'Description opacity',
       key: 'descriptionOpacity',
       control: 'text',
       placeholder: '...',
@@ -93,32 +93,32 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
     },
     { label: 'Media', control: 'heading' },
     ...only(!isTile, [iconPosition]),
-    { label: 'Overlay Text', key: 'overlayText', control: 'choice', choices: choices(['Top', 'Bottom', 'Center'], 'None') },
+    { label: 'Overlay text', key: 'overlayText', control: 'choice', choices: choices(['Top', 'Bottom', 'Center'], 'None') },
     {
-      label: 'Media Column Width',
+      label: 'Media column width',
       key: 'imageColumn',
       control: 'text',
       placeholder: '1-12',
       when: ({ image, audio, video, icon }) => !!(image || audio || video || icon),
     },
-    { label: 'Force Media Height (px)', key: 'imageHeight', control: 'number', placeholder: '...' },
-    { label: 'Force Media Width (px)', key: 'imageWidth', control: 'number', placeholder: '...' },
-    { label: 'Image Filter (CSS)', key: 'imageFilterCss', control: 'text', placeholder: '...', when: ({ image }) => !!image },
+    { label: 'Force media height (px)', key: 'imageHeight', control: 'number', placeholder: '...' },
+    { label: 'Force media width (px)', key: 'imageWidth', control: 'number', placeholder: '...' },
+    { label: 'Image filter (CSS)', key: 'imageFilterCss', control: 'text', placeholder: '...', when: ({ image }) => !!image },
     { label: 'Card', control: 'heading' },
-    { label: 'Hide Card', key: 'hideCard', control: 'toggle' },
+    { label: 'Hide card', key: 'hideCard', control: 'toggle' },
     ...only(display === 'grid', [
-      { label: 'Grid Col Size Phone', key: 'gridWidthSm', control: 'text', placeholder: '1-12' },
-      { label: 'Grid Col Size Tablet', key: 'gridWidthMd', control: 'text', placeholder: '1-12' },
-      { label: 'Grid Col Size Computer', key: 'gridWidthLg', control: 'text', placeholder: '1-12' },
+      { label: 'Grid col size phone', key: 'gridWidthSm', control: 'text', placeholder: '1-12' },
+      { label: 'Grid col size tablet', key: 'gridWidthMd', control: 'text', placeholder: '1-12' },
+      { label: 'Grid col size computer', key: 'gridWidthLg', control: 'text', placeholder: '1-12' },
     ]),
   ];
 
   const advanced: Row[] = [
     { label: 'When it is tapped', control: 'heading' },
-    { label: 'Alert Message', key: 'alertMessage', control: 'text', placeholder: '...' },
-    { label: 'Complete on Cta Clicked', key: 'showCompleteOnCtaClicked', control: 'toggle' },
-    { label: 'Sequence Next on Cta Clicked', key: 'triggerSequenceNextOnCtaClick', control: 'toggle' },
-    { label: 'Add "Cta Clickers" To "Segment"?', control: 'heading' },
+    { label: 'Alert message', key: 'alertMessage', control: 'text', placeholder: '...' },
+    { label: 'Complete on CTA clicked', key: 'showCompleteOnCtaClicked', control: 'toggle' },
+    { label: 'Sequence next on CTA clicked', key: 'triggerSequenceNextOnCtaClick', control: 'toggle' },
+    { label: 'Add who presses it to a segment', control: 'heading' },
     {
       label: 'Segment',
       key: 'addToGroup',
@@ -131,17 +131,17 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       { label: 'New segment', key: 'newUserGroupName', control: 'text', placeholder: '...', when: ({ addToGroup }) => !addToGroup },
     ]),
     { label: 'More', control: 'heading' },
-    { label: 'Query Params', key: 'queryParams', control: 'list', of: queryParam },
+    { label: 'Query params', key: 'queryParams', control: 'list', of: queryParam },
     {
-      label: 'Dynamic Settings',
+      label: 'Dynamic settings',
       control: 'sheet',
       rows: [
-        { label: 'Dynamic Template', key: 'dynamicTemplate', control: 'toggle' },
-        { label: 'Dynamic None', key: 'dynamicNone', control: 'toggle' },
-        { label: 'Dynamic Export', key: 'dynamicExport', control: 'toggle' },
-        { label: 'Dynamic Load More', key: 'dynamicLoadMore', control: 'toggle' },
-        { label: 'Dynamic Load Previous', key: 'dynamicPrevious', control: 'toggle' },
-        { label: 'Static (Not None) Position', key: 'dynamicStatic', control: 'choice', choices: choices(['Start', 'End']) },
+        { label: 'Dynamic template', key: 'dynamicTemplate', control: 'toggle' },
+        { label: 'Dynamic none', key: 'dynamicNone', control: 'toggle' },
+        { label: 'Dynamic export', key: 'dynamicExport', control: 'toggle' },
+        { label: 'Dynamic load more', key: 'dynamicLoadMore', control: 'toggle' },
+        { label: 'Dynamic load previous', key: 'dynamicPrevious', control: 'toggle' },
+        { label: 'Static (not none) position', key: 'dynamicStatic', control: 'choice', choices: choices(['Start', 'End']) },
       ],
     },
   ];

@@ -17,15 +17,15 @@ const isBeside = ({ mediaPosition }: ContentPageRecord) => mediaPosition === 'le
 
 /** One place serves the media of every kind. Text that lies over a picture leaves no choice. */
 const position = (kind: string): Row => ({
-  label: `${kind} Position`,
+  label: `${kind} position`,
   key: 'mediaPosition',
   control: 'choice',
   placeholder: 'top',
   choices: [
-    { value: 'top', label: 'On Top Of Text' },
-    { value: 'bottom', label: 'Beneath Text' },
-    { value: 'left', label: 'To Left Of Text' },
-    { value: 'right', label: 'To Right Of Text' },
+    { value: 'top', label: 'On top of text' },
+    { value: 'bottom', label: 'Beneath text' },
+    { value: 'left', label: 'To left of text' },
+    { value: 'right', label: 'To right of text' },
   ],
   when: ({ ctaOverlayText }) => !ctaOverlayText,
 });
@@ -33,7 +33,7 @@ const position = (kind: string): Row => ({
 const positionAndWidth = (kind: string): Row[] => [
   position(kind),
   {
-    label: `${kind} Width`,
+    label: `${kind} width`,
     key: 'imageWidthInElement',
     control: 'choice',
     placeholder: '100%',
@@ -46,15 +46,15 @@ const positionAndWidth = (kind: string): Row[] => [
     when: (section) => !section.ctaOverlayText && !isBeside(section),
   },
   {
-    label: `${kind} Width`,
+    label: `${kind} width`,
     key: 'mediaLeftRightWidth',
     control: 'choice',
     choices: [
-      { value: 3, label: '1/4 The Element' },
-      { value: 4, label: '1/3 The Element' },
-      { value: 6, label: '1/2 The Element' },
-      { value: 9, label: '3/4 The Element' },
-      { value: 2, label: '1/6 The Element' },
+      { value: 3, label: '1/4 of the element' },
+      { value: 4, label: '1/3 of the element' },
+      { value: 6, label: '1/2 of the element' },
+      { value: 9, label: '3/4 of the element' },
+      { value: 2, label: '1/6 of the element' },
     ],
     when: (section) => !section.ctaOverlayText && isBeside(section),
   },
@@ -64,21 +64,21 @@ const positionAndWidth = (kind: string): Row[] => [
 const columns = (count: number) => columnChoices.find(({ value }) => Number(value) === 12 / count)!.label;
 
 const text: Row[] = [
-  { label: 'Text Color', key: 'ctaDefaultTextColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
-  { label: 'Heading Size', key: 'ctaHeadingSize', control: 'style', style: 'headingSize', when: hasTexts },
-  { label: 'Heading Weight', key: 'headingWeight', control: 'choice', choices: weightChoices },
-  { label: 'Description Size', key: 'ctaDescriptionSize', control: 'style', style: 'descriptionSize', when: hasTexts },
-  { label: 'Description Weight', key: 'descriptionWeight', control: 'choice', choices: weightChoices },
-  { label: 'Truncate Text', key: 'wrapText', control: 'toggle' },
-  { label: 'Max Lines Heading', key: 'maxLengthHeading', control: 'number', placeholder: '...', when: ({ wrapText }) => wrapText },
-  { label: 'Max Lines Description', key: 'maxLengthDescription', control: 'number', placeholder: '...', when: ({ wrapText }) => wrapText },
+  { label: 'Text color', key: 'ctaDefaultTextColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
+  { label: 'Heading size', key: 'ctaHeadingSize', control: 'style', style: 'headingSize', when: hasTexts },
+  { label: 'Heading weight', key: 'headingWeight', control: 'choice', choices: weightChoices },
+  { label: 'Description size', key: 'ctaDescriptionSize', control: 'style', style: 'descriptionSize', when: hasTexts },
+  { label: 'Description weight', key: 'descriptionWeight', control: 'choice', choices: weightChoices },
+  { label: 'Truncate text', key: 'wrapText', control: 'toggle' },
+  { label: 'Max lines heading', key: 'maxLengthHeading', control: 'number', placeholder: '...', when: ({ wrapText }) => wrapText },
+  { label: 'Max lines description', key: 'maxLengthDescription', control: 'number', placeholder: '...', when: ({ wrapText }) => wrapText },
 ];
 
 const icons: Row[] = [
   position('Icon'),
-  { label: 'Icon Color', key: 'ctaDefaultIconColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
+  { label: 'Icon color', key: 'ctaDefaultIconColor', control: 'choice', choices: colors, placeholder: 'color', when: hasTexts },
   {
-    label: 'Icon Size',
+    label: 'Icon size',
     key: 'ctaIconSize',
     control: 'style',
     style: 'iconSize',
@@ -89,21 +89,21 @@ const icons: Row[] = [
 
 const images: Row[] = [
   {
-    label: 'Overlay Text On Image',
+    label: 'Overlay text on image',
     key: 'ctaOverlayText',
     control: 'choice',
     choices: [
       { value: null, label: 'No' },
-      { value: 'top', label: 'Yes - At Top' },
-      { value: 'bottom', label: 'Yes - At Bottom' },
-      { value: 'center', label: 'Yes - In Center' },
+      { value: 'top', label: 'Yes, at the top' },
+      { value: 'bottom', label: 'Yes, at the bottom' },
+      { value: 'center', label: 'Yes, in the center' },
     ],
     also: ({ ctaOverlayText, mediaPosition }) => ({ mediaPosition: ctaOverlayText ? 'top' : mediaPosition }),
   },
   ...positionAndWidth('Image'),
-  { label: 'Image Radius', key: 'elementMediaRadius', control: 'style', style: 'borderRadius' },
+  { label: 'Image radius', key: 'elementMediaRadius', control: 'style', style: 'borderRadius' },
   {
-    label: 'Image Filter',
+    label: 'Image filter',
     key: 'imageFilterCss',
     control: 'style',
     style: 'imageFilter',
@@ -112,9 +112,9 @@ const images: Row[] = [
 ];
 
 const spacing: Row[] = [
-  { label: 'Element Text Padding', key: 'elementPadding', control: 'style', style: 'spacing' },
-  { label: 'Element Image Padding', key: 'elementImagePadding', control: 'style', style: 'spacing' },
-  { label: 'Element Margin', key: 'elementMargin', control: 'style', style: 'spacing' },
+  { label: 'Element text padding', key: 'elementPadding', control: 'style', style: 'spacing' },
+  { label: 'Element image padding', key: 'elementImagePadding', control: 'style', style: 'spacing' },
+  { label: 'Element margin', key: 'elementMargin', control: 'style', style: 'spacing' },
 ];
 
 const borders: Row[] = [
@@ -127,20 +127,20 @@ const borders: Row[] = [
     also: ({ border, borderSides }) => ({ borderSides: border ? 'top right bottom left' : borderSides }),
     help: 'Its width, style and color, such as 1px solid black. Colors can be written as #000, as rgba(0,0,0,0.5) or as a theme color.',
   },
-  { label: 'Border Sides', key: 'borderSides', control: 'style', style: 'borderSides' },
-  { label: 'Border Radius', key: 'elementRadius', control: 'style', style: 'borderRadius' },
+  { label: 'Border sides', key: 'borderSides', control: 'style', style: 'borderSides' },
+  { label: 'Border radius', key: 'elementRadius', control: 'style', style: 'borderRadius' },
 ];
 
 const section: Row[] = [
   {
     label: 'Background',
-    heading: 'Section Background Settings',
+    heading: 'Section background settings',
     control: 'sheet',
-    rows: backgroundRows({ top: 'Color Top', bottom: 'Color Bottom', image: 'Image' }),
+    rows: backgroundRows({ top: 'Color top', bottom: 'Color bottom', image: 'Image' }),
   },
-  { label: 'Minimum Height', key: 'minimumHeightMd', control: 'style', style: 'minimumHeight', custom: 'customCssMd' },
+  { label: 'Minimum height', key: 'minimumHeightMd', control: 'style', style: 'minimumHeight', custom: 'customCssMd' },
   {
-    label: 'Minimum Height (iOS)',
+    label: 'Minimum height (iOS)',
     key: 'minimumHeightIos',
     control: 'style',
     style: 'minimumHeight',
@@ -148,7 +148,7 @@ const section: Row[] = [
     help: '500px, or 50vh for half of the screen. What lies between two toolbars and the tabbar is calc(100vh - 168px); iOS has others.',
   },
   {
-    label: 'Element Alignment (Vertical)',
+    label: 'Element alignment (vertical)',
     key: 'alignItems',
     control: 'choice',
     choices: choices(['Center', 'Start', 'End']),
@@ -181,33 +181,33 @@ export const displayRows: readonly Row[] = [
   { label: 'Alignment', key: 'ctaAlignment', control: 'choice', choices: choices(['Center', 'Left', 'Right']), placeholder: 'center' },
   {
     label: 'Slide',
-    heading: 'Slide Settings',
+    heading: 'Slide settings',
     control: 'sheet',
     when: isSlide,
     rows: [
-      { label: 'Slides Hide Dots', key: 'ctaSlidesHidePager', control: 'toggle' },
-      { label: 'Slides Per View (Phone)', key: 'ctaSlidesPerViewSm', control: 'text', placeholder: '1-4' },
-      { label: 'Slides Per View (Tablet)', key: 'ctaSlidesPerViewMd', control: 'text', placeholder: '1-6' },
-      { label: 'Slides Per View (Computer)', key: 'ctaSlidesPerViewLg', control: 'text', placeholder: '1-10' },
+      { label: 'Slides hide dots', key: 'ctaSlidesHidePager', control: 'toggle' },
+      { label: 'Slides per view (phone)', key: 'ctaSlidesPerViewSm', control: 'text', placeholder: '1-4' },
+      { label: 'Slides per view (tablet)', key: 'ctaSlidesPerViewMd', control: 'text', placeholder: '1-6' },
+      { label: 'Slides per view (computer)', key: 'ctaSlidesPerViewLg', control: 'text', placeholder: '1-10' },
     ],
   },
   {
     label: 'Grid',
-    heading: 'Grid Settings',
+    heading: 'Grid settings',
     control: 'sheet',
     when: isGrid,
     rows: [
-      { label: 'Columns (Phone)', key: 'ctaDefaultColWidthSm', control: 'choice', choices: columnChoices, placeholder: columns(2) },
-      { label: 'Columns (Tablet)', key: 'ctaDefaultColWidthMd', control: 'choice', choices: columnChoices, placeholder: columns(3) },
-      { label: 'Columns (Computer)', key: 'ctaDefaultColWidthLg', control: 'choice', choices: columnChoices, placeholder: columns(4) },
+      { label: 'Columns (phone)', key: 'ctaDefaultColWidthSm', control: 'choice', choices: columnChoices, placeholder: columns(2) },
+      { label: 'Columns (tablet)', key: 'ctaDefaultColWidthMd', control: 'choice', choices: columnChoices, placeholder: columns(3) },
+      { label: 'Columns (computer)', key: 'ctaDefaultColWidthLg', control: 'choice', choices: columnChoices, placeholder: columns(4) },
     ],
   },
-  { label: 'Text', heading: 'Text Settings', control: 'sheet', rows: text },
-  { label: 'Icons', heading: 'Icon Settings', control: 'sheet', rows: icons },
-  { label: 'Images', heading: 'Image Settings', control: 'sheet', rows: images },
-  { label: 'Videos', heading: 'Video Settings', control: 'sheet', rows: positionAndWidth('Video') },
-  { label: 'Audio', heading: 'Audio Settings', control: 'sheet', rows: positionAndWidth('Audio') },
-  { label: 'Spacing', heading: 'Element Settings', control: 'sheet', rows: spacing },
-  { label: 'Borders', heading: 'Page Element Border', control: 'sheet', rows: borders },
-  { label: 'Section', heading: 'Section Settings', control: 'sheet', rows: section },
+  { label: 'Text', heading: 'Text settings', control: 'sheet', rows: text },
+  { label: 'Icons', heading: 'Icon settings', control: 'sheet', rows: icons },
+  { label: 'Images', heading: 'Image settings', control: 'sheet', rows: images },
+  { label: 'Videos', heading: 'Video settings', control: 'sheet', rows: positionAndWidth('Video') },
+  { label: 'Audio', heading: 'Audio settings', control: 'sheet', rows: positionAndWidth('Audio') },
+  { label: 'Spacing', heading: 'Element settings', control: 'sheet', rows: spacing },
+  { label: 'Borders', heading: 'Page element border', control: 'sheet', rows: borders },
+  { label: 'Section', heading: 'Section settings', control: 'sheet', rows: section },
 ];

@@ -45,7 +45,7 @@ const filter: ElementKind<DynamicWhere & Record<string, unknown>> = {
       when: ({ valueType }) => valueType !== 'geo',
     },
     {
-      label: 'Value Type',
+      label: 'Value type',
       key: 'valueType',
       control: 'choice',
       choices: [
@@ -53,7 +53,7 @@ const filter: ElementKind<DynamicWhere & Record<string, unknown>> = {
         { value: 'number', label: 'Number' },
         { value: 'boolean', label: 'Boolean' },
         { value: 'date', label: 'Date' },
-        { value: 'datetime', label: 'Date Time' },
+        { value: 'datetime', label: 'Date time' },
         { value: 'geo', label: 'Geo' },
         { value: 'special', label: 'Special' },
       ],
@@ -99,7 +99,7 @@ const order: ElementKind<DynamicOrder & Record<string, unknown>> = {
   title: ({ staticProperty }) => staticProperty,
   note: ({ direction }) => direction,
   rows: [
-    { label: 'Property (Static)', key: 'staticProperty', control: 'text', placeholder, required: true },
+    { label: 'Property (static)', key: 'staticProperty', control: 'text', placeholder, required: true },
     {
       label: 'Direction',
       key: 'direction',
@@ -110,10 +110,10 @@ const order: ElementKind<DynamicOrder & Record<string, unknown>> = {
       ],
     },
     { label: "From the page's address", control: 'heading' },
-    { label: 'Property (Query)', key: 'queryProperty', control: 'text', placeholder },
-    { label: "Apply Sort If Qp's", key: 'applySortOnlyIfQueryParamSet', control: 'text', placeholder },
+    { label: 'Property (query)', key: 'queryProperty', control: 'text', placeholder },
+    { label: 'Apply sort if query params', key: 'applySortOnlyIfQueryParamSet', control: 'text', placeholder },
     {
-      label: "Exclude Sort If Qp's",
+      label: 'Exclude sort if query params',
       key: 'excludeSortOnlyIfQueryParamSet',
       control: 'text',
       placeholder,
@@ -127,7 +127,7 @@ const isDocument = ({ dynamicPathType }: ContentPageRecord) => dynamicPathType =
 /** What the page reads. */
 export const queryRows: readonly FieldRow<ContentPageRecord>[] = [
   {
-    label: 'Data Path',
+    label: 'Data path',
     key: 'dynamicPath',
     control: 'text',
     placeholder: 'users/${uid}/orders',
@@ -136,17 +136,17 @@ export const queryRows: readonly FieldRow<ContentPageRecord>[] = [
       'address. Who opens the page needs the right to read the data.',
   },
   {
-    label: 'Data Type',
+    label: 'Data type',
     key: 'dynamicPathType',
     control: 'choice',
     choices: [
       { value: 'collection', label: 'Collection' },
-      { value: 'collectionGroup', label: 'Collection Group' },
+      { value: 'collectionGroup', label: 'Collection group' },
       { value: 'document', label: 'Document' },
     ],
   },
   {
-    label: 'Iterate Property',
+    label: 'Iterate property',
     key: 'dynamicPathDocumentProperty',
     control: 'text',
     placeholder,
@@ -168,24 +168,24 @@ export const templates = [
 ] as const;
 
 export const elementHelp: Help = {
-  heading: 'Content Dynamic Element',
+  heading: 'Content dynamic element',
   paragraphs: [
     'Every record becomes one element. What you write here can be text or HTML, with the record’s data in double braces, as in {{id}}. ' +
-      'Press "Fetch Demo Data", and the fields that there are can be put in beside each input.',
-    'Built In Helpers',
+      'Press "Fetch demo data", and the fields that there are can be put in beside each input.',
+    'Built-in helpers',
     '{{#if author}} by {{author}} {{else}} by nobody {{/if}}',
     '{{#each people}} {{name}} {{/each}}',
-    'Custom Helpers',
+    'Custom helpers',
     '{{time-helper release_date "startOf" "minute" "add" 0 "days" "dddd, MMMM Do YYYY"}} takes a date, startOf or endOf with a period, ' +
       'add or subtract with a number and a unit, and how the date is written.',
     '{{conditional-helper count ">" 3 "many" "few"}} compares with ===, !==, >, <, >= or <=, and writes the first text or the second.',
     '{{query-param "tab" "yes" "no"}} looks for a query parameter of the address. Without the two texts it writes its value.',
     '{{user-param "email"}} writes a field of the signed-in user.',
-    'Usage Tips',
+    'Usage tips',
     '1. Helpers can be combined inside conditional blocks, with HTML inside.',
     '2. Only basic HTML elements are recommended, such as a span with a style attribute. A custom element is better made with code.',
     '3. Elements of the page can serve as the template, as what is shown when nothing is found, and as the buttons forward and back: ' +
-      'open one on the Elements tab, and look for Advanced, Dynamic Settings.',
+      'open one on the Elements tab, and look for Advanced, Dynamic settings.',
     '4. An element can link to a form submission, with the route /myforms/form-submission-detail and the query parameters id (the ' +
       'submission, added dynamically) and fid (the form).',
   ],

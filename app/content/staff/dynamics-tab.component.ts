@@ -36,7 +36,7 @@ type Template = (typeof templates)[number]['key'];
           <ion-item>
             @if (name === 'uid') {
               <ion-toggle [checked]="!!asking().parameters['uid']" (ionChange)="test('uid', $event.detail.checked ? auth.uid() : null)">
-                My Uid
+                My user ID
               </ion-toggle>
             } @else {
               <ion-input
@@ -62,7 +62,7 @@ type Template = (typeof templates)[number]['key'];
         <ion-icon slot="icon-only" name="help-circle-outline" aria-hidden="true" />
       </ion-button>
       @if (section().dynamicPath) {
-        <ion-button size="small" fill="outline" (click)="getDemoDynamicData()">Fetch Demo Data</ion-button>
+        <ion-button size="small" fill="outline" (click)="getDemoDynamicData()">Fetch demo data</ion-button>
       }
     </h2>
     <ion-list>
@@ -123,7 +123,7 @@ export class DynamicsTabComponent {
   protected readonly dynamicDemoProperties = signal<string[]>([]);
   protected readonly codeRows = computed(() => [
     {
-      label: 'Custom Element Template',
+      label: 'Custom element template',
       key: 'useCodeIdAsElement',
       control: 'choice',
       choices: [...this.section().content.map(({ id, title }) => ({ value: id, label: title })), { value: null, label: 'None' }],
@@ -148,14 +148,14 @@ export class DynamicsTabComponent {
       await this.feedback.presentToast('Data returned', 1000);
     } catch (error) {
       const path = returnPath(this.section(), this.asking()) ?? this.section().dynamicPath;
-      await this.feedback.presentAlert('No Data', path, (error as Error).message);
+      await this.feedback.presentAlert('No data', path, (error as Error).message);
     }
   }
 
   protected async addDynamicDataToProperty(key: Template) {
     const chosen = signal<unknown>(null);
     const choices = this.dynamicDemoProperties().map((name) => ({ value: name, label: name }));
-    await this.overlays.openSheet(ChoiceSheetModal, { heading: 'Add Dynamic Data', choices, chosen });
+    await this.overlays.openSheet(ChoiceSheetModal, { heading: 'Add dynamic data', choices, chosen });
     if (!chosen()) return;
     const isProse = key === 'dynamicHeading' || key === 'dynamicDescription';
     // A blank would break an address, and the name of an icon

@@ -40,7 +40,7 @@ export const pageCollections: CollectionPages<ContentContainerRecord, ContentPag
       value: 'stacked',
       label: 'Background',
       when: ({ displayProperty }) => displayProperty === 'stack',
-      rows: backgroundRows({ top: 'Background Color 1', bottom: 'Background Color 2', image: 'Background Image' }),
+      rows: backgroundRows({ top: 'Background color 1', bottom: 'Background color 2', image: 'Background image' }),
     },
     { value: 'restrict', label: 'Restrict', restrict: restrictLines },
   ],

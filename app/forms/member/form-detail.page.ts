@@ -370,7 +370,7 @@ export class FormDetail {
   private async saveObject(form: FormRecord): Promise<void> {
     const uid = this.uid();
     const path = this.objectPath(form, uid);
-    if (!path) return this.feedback.presentAlert('Not Saved', null, 'This can only be added from the page that it belongs to.');
+    if (!path) return this.feedback.presentAlert('Not saved', null, 'This can only be added from the page that it belongs to.');
     const record = recordOf(form, this.oldObject);
     const write = async () => {
       if (!this.formObjectId()) {

@@ -222,7 +222,7 @@ export class FormObjectsIndexPage {
   private async filterByObject(filter: FormObjectFilter | null): Promise<void> {
     if (!filter || !asksForValue(filter)) return this.activeFilter.set(filter);
     const { data, role } = await this.overlays.ask({
-      header: 'Input Value',
+      header: 'Input value',
       inputs: [{ name: 'value', type: asksForDay(filter, this.form()!) ? 'date' : 'text', placeholder: 'search' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },

@@ -16,7 +16,7 @@ const tabs: readonly EditorTab<Settings>[] = [
   {
     value: 'status',
     label: 'Status',
-    rows: statusRows('formStatus', 'Form Submission Statuses', 'This will cause app crashes. Rectify immediately.'),
+    rows: statusRows('formStatus', 'Form submission statuses', 'This will cause app crashes. Rectify immediately.'),
   },
 ];
 
@@ -26,7 +26,7 @@ const tabs: readonly EditorTab<Settings>[] = [
   imports: [EditorPageComponent],
   template: `
     <app-editor-page
-      heading="Form Settings"
+      heading="Form settings"
       listRoute="/controls/settings"
       [draft]="draft"
       [form]="form"

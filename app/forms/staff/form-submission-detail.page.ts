@@ -25,7 +25,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
   selector: 'app-form-submission-detail',
   imports: [EmptyComponent, FormDataComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent],
   template: `
-    <app-staff-page heading="Form Submission" badge="Manager" backTo="/controls" [help]="help">
+    <app-staff-page heading="Form submission" badge="Manager" backTo="/controls" [help]="help">
       @if (record()?.uid; as uid) {
         <ion-button actions fill="clear" aria-label="Member" (click)="router.navigateByUrl('/controls/users/' + uid)">
           <ion-icon slot="icon-only" name="person" aria-hidden="true" />
@@ -52,7 +52,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
               @if (next(); as next) {
                 <ion-button expand="block" [disabled]="flow.isResting()" (click)="advanceOrderStatus(next)">
                   <ion-icon slot="start" name="caret-forward" aria-hidden="true" />
-                  Mark Submission "{{ next }}"
+                  Mark submission "{{ next }}"
                 </ion-button>
               }
               <ion-button expand="block" [fill]="next() ? 'outline' : 'solid'" (click)="archiveOrder()">

@@ -20,7 +20,7 @@ type Submission = FormSubmissionRecord & { id: string };
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Submissions Manager',
+    'Welcome to the submissions manager',
     'Here you review and manage the forms that members have submitted at your location.',
     'Each row shows the name of the member, the form, and the status that the submission has reached.',
     'Press a status to see only the submissions that stand there. The :close: button shows all of them again.',
@@ -36,7 +36,7 @@ const help: Help = {
   selector: 'form-submissions-manager',
   imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, ShowMoreComponent, StaffPageComponent, StatusFilterComponent],
   template: `
-    <app-staff-page heading="Form Submissions" badge="Manager" [place]="queue.place()" backTo="/controls" [help]="help">
+    <app-staff-page heading="Form submissions" badge="Manager" [place]="queue.place()" backTo="/controls" [help]="help">
       <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
         <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
       </ion-button>

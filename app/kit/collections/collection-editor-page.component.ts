@@ -56,7 +56,7 @@ export class CollectionEditorPage {
     replaces: this.pages.replaces,
     made: this.pages.made?.(),
   };
-  protected readonly title = `${this.pages.singular} Collection`;
+  protected readonly title = `${this.pages.singular} collection`;
   protected readonly helpId = `${this.pages.help.id}-collection-helper-modal`;
 
   private readonly query = pageQuery();

@@ -9,7 +9,7 @@ export function collectionHelp(
   { id = item, lessons = items, toAdd = items, several = items, home = item } = {},
 ) {
   const list: Help = {
-    heading: `${capital(item)} Collections`,
+    heading: `${capital(item)} collections`,
     paragraphs: [
       `Welcome to the ${capital(item)} collections editor.`,
       `${capital(item)} collections help you keep the ${items} in your app organised. So you can display them to your users and manage ` +
@@ -25,7 +25,7 @@ export function collectionHelp(
     lessons,
   };
   const collection: Help = {
-    heading: `${capital(item)} Collection`,
+    heading: `${capital(item)} collection`,
     paragraphs: [
       `Welcome to the ${capital(item)} collection editor.`,
       `A ${capital(item)} collection allows you to add ${several} to your app and keep it organized, so you can make changes to the ` +

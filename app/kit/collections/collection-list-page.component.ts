@@ -79,7 +79,7 @@ import { type RowAction, type Stored, uploadAction } from './row-actions';
 export class CollectionListPage {
   private readonly router = inject(Router);
   protected readonly pages = inject(COLLECTION_PAGES);
-  protected readonly title = `${this.pages.singular} Collections`;
+  protected readonly title = `${this.pages.singular} collections`;
 
   private readonly database = inject(DATABASE);
   protected readonly collections = live(() => this.database.collection<Stored>(this.pages.collections.path), []);

@@ -10,8 +10,8 @@ import type { LinkOptions } from '#domain/link-catalogue';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
 const toggles: readonly [option: keyof LinkOptions, label: string][] = [
-  ['forceBack', 'Force Back'],
-  ['forceMenu', 'Force Menu'],
+  ['forceBack', 'Force back'],
+  ['forceMenu', 'Force menu'],
   ['dismissWithImage', 'Image'],
   ['dismissWithDescription', 'Description'],
   ['dismissWithIcon', 'Icon'],

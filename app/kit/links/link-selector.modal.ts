@@ -58,7 +58,7 @@ interface Row {
     NgTemplateOutlet,
   ],
   template: `
-    <app-modal-header heading="Link Selector">
+    <app-modal-header heading="Link selector">
       @if (loadingPages()) {
         <ion-spinner end aria-label="Loading" />
       }

@@ -48,7 +48,7 @@ const ratios = [
     ModalHeaderComponent,
   ],
   template: `
-    <app-modal-header heading="Crop Image">
+    <app-modal-header heading="Crop image">
       <ion-button end aria-label="Save" [disabled]="!cropped()" (click)="overlays.closeModal(cropped())">
         <ion-icon slot="icon-only" name="save" aria-hidden="true" />
       </ion-button>

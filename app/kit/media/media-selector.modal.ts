@@ -110,7 +110,7 @@ const themeFolder = 'theme';
             <app-empty
               [icon]="type() === 'video' ? 'film-outline' : 'musical-notes-outline'"
               [heading]="'No ' + kind + (filterFolder() ? ' in this folder' : ' yet')"
-              [line]="'Add ' + kind + ' in the media library: Controls, Theme, Media Library.'"
+              [line]="'Add ' + kind + ' in the media library: Controls, Theme, Media library.'"
             />
           }
         } @else {
@@ -170,7 +170,7 @@ export class MediaSelectorModal {
     const { inappicon, navbarlogo } = this.theme.images();
     return [
       { name: 'Icon', url: inappicon },
-      { name: 'Navbar Logo', url: navbarlogo },
+      { name: 'Navbar logo', url: navbarlogo },
     ];
   });
 
@@ -184,7 +184,7 @@ export class MediaSelectorModal {
 
   /** A new picture goes into the library and back to whoever asked for one. */
   protected async getImage() {
-    const url = await this.addPicture('New Image');
+    const url = await this.addPicture('New image');
     if (url) await this.pick(url);
   }
 }

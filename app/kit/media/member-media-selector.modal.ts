@@ -15,7 +15,7 @@ import { MemberMediaService } from './member-media.service';
   selector: 'media-selector',
   imports: [EmptyComponent, IonButton, IonContent, IonIcon, IonList, ListRowComponent, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Select Image">
+    <app-modal-header heading="Select image">
       @if (native) {
         <ion-button end aria-label="Add a picture" (click)="library.addMedia()"
           ><ion-icon slot="icon-only" name="add-circle" aria-hidden="true"
@@ -31,7 +31,7 @@ import { MemberMediaService } from './member-media.service';
             }
           </ion-list>
         } @else {
-          <app-empty icon="warning" heading="No Media" [of]="library.media" />
+          <app-empty icon="warning" heading="No media" [of]="library.media" />
         }
       </div>
     </ion-content>

@@ -42,7 +42,7 @@ export class MemberMediaService {
     const file = await this.choosePicture();
     if (!file) return;
     const { data, role } = await this.overlays.ask({
-      header: 'Add Image',
+      header: 'Add image',
       inputs: [{ name: 'name', label: 'name', placeholder: 'name', value: nameOfFile(file) }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },

@@ -20,7 +20,7 @@ const inWords = new Intl.ListFormat('en', { type: 'disjunction' });
         icon="location-outline"
         [heading]="'Only at ' + places"
         [line]="rule().restrictedMessage || 'Your location is ' + own() + '.'"
-        [button]="auth.signedIn() ? 'Change Location' : 'Sign in'"
+        [button]="auth.signedIn() ? 'Change location' : 'Sign in'"
         (press)="auth.signedIn() ? open('/location') : auth.toSignIn()"
       />
     } @else if (isForMembers()) {

@@ -63,7 +63,7 @@ export type StyleName =
   | 'imageFilter';
 
 export const styleSelectors: Record<StyleName, StyleSelector> = {
-  borderRadius: fourSizes(borderRadius, ['Top Left', 'Top Right', 'Bottom Right', 'Bottom Left'], units.borderRadius),
+  borderRadius: fourSizes(borderRadius, ['Top left', 'Top right', 'Bottom right', 'Bottom left'], units.borderRadius),
   spacing: fourSizes(spacing, sideNames.map(capital), units.spacing),
   borderSides: {
     text: () => borderSides,
@@ -87,10 +87,10 @@ export const styleSelectors: Record<StyleName, StyleSelector> = {
     keepsValue: true,
     rows({ multipleSelect, filterEffect, multipleFilter }: ImageFilter) {
       const chosen = multipleSelect ? multipleFilter : [filterEffect];
-      const effect = { label: 'Filter Effect', control: 'choice', choices: effectChoices } as const;
+      const effect = { label: 'Filter effect', control: 'choice', choices: effectChoices } as const;
       return [
         {
-          label: 'Multiple Filters',
+          label: 'Multiple filters',
           key: 'multipleSelect',
           control: 'toggle',
           also: (controls) => imageFilter.clear(controls as ImageFilter),

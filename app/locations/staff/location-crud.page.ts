@@ -176,7 +176,7 @@ export class LocationCrud {
     const [waiting, them, where] =
       number > 1 ? [`${number} products wait`, 'them', 'each product'] : ['1 product waits', 'it', 'the product'];
     await this.feedback.presentAlert(
-      'To Be Counted',
+      'To be counted',
       this.draft.record().name,
       `${waiting} to be counted here. Until then nobody can buy ${them} here. Enter what there is under “Inventory” in ${where}.`,
     );

@@ -17,17 +17,17 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
     value: 'details',
     label: 'Details',
     rows: [
-      { key: 'name', label: 'Display Name', control: 'text', placeholder: 'name', required: true },
+      { key: 'name', label: 'Display name', control: 'text', placeholder: 'name', required: true },
       {
         key: 'default',
-        label: 'Make Default',
+        label: 'Make default',
         control: 'toggle',
         help: 'Guests and new members belong to the default location, and so does whatever names no other. There is always exactly one.',
       },
       {
         key: 'address.internationalCallingPrefix',
-        label: 'Phone Prefix',
-        heading: 'Country Code',
+        label: 'Phone prefix',
+        heading: 'Country code',
         control: 'choice',
         choices: prefixes,
         search: true,
@@ -64,10 +64,10 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
         help: 'Prices keep their figures in another currency. Who pays for a membership already goes on in the old one.',
       },
       { ...otherMoney, when: ({ address }) => lacksCurrency(address.country) },
-      { key: 'taxName', label: 'Tax Name', control: 'text', placeholder: 'gst, vat...' },
+      { key: 'taxName', label: 'Tax name', control: 'text', placeholder: 'gst, vat...' },
       {
         key: 'taxRate',
-        label: 'Tax Rate',
+        label: 'Tax rate',
         control: 'number',
         help: 'For what is sold from now on, and for each renewal of a membership that was sold here.',
       },
@@ -77,14 +77,14 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
     value: 'multipleLocations',
     label: 'Multiple',
     rows: [
-      { key: 'autoSet', label: 'Autoset Mode', control: 'choice', choices: autoSetModes, placeholder: 'choose mode' },
+      { key: 'autoSet', label: 'Autoset mode', control: 'choice', choices: autoSetModes, placeholder: 'choose mode' },
       {
         key: 'autoSetIfOnlyWithinXKms',
         label: 'Autoset if within kms',
         control: 'number',
         when: ({ autoSet }) => autoSet === 'ifGeolocateAndOnlyLocationWithinXKms',
       },
-      { key: 'manualSelect', label: 'Manual Selection', control: 'choice', choices: manualSelectModes, placeholder: 'choose mode' },
+      { key: 'manualSelect', label: 'Manual selection', control: 'choice', choices: manualSelectModes, placeholder: 'choose mode' },
       {
         key: 'allowManualSelectOnlyWithinXKms',
         label: 'Manual if within kms',
@@ -97,7 +97,7 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
 
 export const help: Help = {
   paragraphs: [
-    'Welcome to the Location editor.',
+    'Welcome to the location editor.',
     'This page allows you to create and customize the location in your app.',
     'You can click on the tabs at the top of the page to expose various controls for your page.',
     'The Details tab allows you to add in the basic info for your location to get it up and running.',
@@ -107,7 +107,7 @@ export const help: Help = {
     'The Financial tab allows you to change the currency information.',
     'The Multiple tab allows you to change the options for your business locations if you have multiple locations.',
     'The History tab allows you to check for changes made under the location.',
-    'If you have any questions, click below to watch extensive video lessons on Location Editor.',
+    'If you have any questions, click below to watch extensive video lessons on location editor.',
   ],
   lessons: 'locations',
 };

@@ -15,15 +15,15 @@ import { DATABASE } from '../../platform/hosts';
 import { LocationService } from '../../core/location.service';
 
 const help: Help = {
-  heading: 'Locations Collection',
+  heading: 'Locations collection',
   paragraphs: [
-    'Welcome to the Locations Collection.',
-    'The Locations Collection allows you to add your business locations to your app and add additional locations if you have ' +
+    'Welcome to the locations collection.',
+    'The Locations collection allows you to add your business locations to your app and add additional locations if you have ' +
       'multiple that you need to manage separately and offer different products and services.',
-    'To add a location, press the :add-circle: button. This will take you to the Location editor where you can set up your location ' +
+    'To add a location, press the :add-circle: button. This will take you to the location editor where you can set up your location ' +
       'and add the location information.',
     'Previously added locations will also be listed on this page. Click on the location to view details or make changes.',
-    'If you have questions, please watch the extensive video lessons on the Locations editor below.',
+    'If you have questions, please watch the extensive video lessons on the locations editor below.',
   ],
   lessons: 'locations',
 };

@@ -18,11 +18,11 @@ import { SplitOpeningCrudModal } from './split-opening-crud.modal';
   template: `
     <ion-list>
       <ion-item>
-        <ion-toggle [checked]="alwaysOpen()" (ionChange)="toggleAlwaysOpenHours($event.target)">Always Open</ion-toggle>
+        <ion-toggle [checked]="alwaysOpen()" (ionChange)="toggleAlwaysOpenHours($event.target)">Always open</ion-toggle>
       </ion-item>
       <ion-item lines="none">
         <ion-toggle [checked]="location().applyOpeningHours" (ionChange)="edit({ applyOpeningHours: $event.detail.checked })">
-          Restrict Checkout
+          Restrict checkout
         </ion-toggle>
       </ion-item>
       <ion-note>Members check out only while the location is open.</ion-note>

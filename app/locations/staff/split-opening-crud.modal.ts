@@ -24,7 +24,7 @@ type End = keyof OpeningSplit;
       </ng-container>
     </app-modal-header>
     <div class="page">
-      <h2>Add Split</h2>
+      <h2>Add split</h2>
       <p class="muted">Timezone: {{ timezone() }}</p>
       @for (end of ends; track end.key) {
         @let time = newSplit()[end.key];
@@ -81,8 +81,8 @@ export class SplitOpeningCrudModal {
   protected readonly overlays = inject(Overlays);
   protected readonly twoDigits = twoDigits;
   protected readonly ends: readonly { key: End; label: string; existing: string }[] = [
-    { key: 'start', label: 'Start', existing: 'Existing Value : ' },
-    { key: 'end', label: 'End', existing: 'Existing Value: ' },
+    { key: 'start', label: 'Start', existing: 'Existing value: ' },
+    { key: 'end', label: 'End', existing: 'Existing value: ' },
   ];
 
   readonly existingSplit = input<OpeningSplit | null>(null);

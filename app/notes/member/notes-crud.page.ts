@@ -64,7 +64,7 @@ const buttons = {
         [utilityLabel]="button.label"
         [utilityEmit]="mode() !== 'view' || actions().length > 0"
         [optionIcon]="note.complete ? 'checkmark-circle' : 'radio-button-off'"
-        [optionLabel]="note.complete ? 'Not Complete' : 'Complete'"
+        [optionLabel]="note.complete ? 'Not complete' : 'Complete'"
         [optionEmit]="isThere() && !note.archived && !!notebook()?.showComplete"
         (utilityPress)="handleUtility()"
         (optionPress)="toggleComplete()"
@@ -223,8 +223,8 @@ export class NotesCrudPage {
     return [
       { text: 'Edit', icon: 'brush', shown: isOpen, run: () => this.mode.set('edit') },
       { text: 'Move', icon: 'move', shown: isOpen, run: () => this.moveNote() },
-      { text: 'Add Review', icon: 'apps', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: increment(1) }) },
-      { text: 'Clear Reviews', icon: 'remove-circle', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: 0 }) },
+      { text: 'Add review', icon: 'apps', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: increment(1) }) },
+      { text: 'Clear reviews', icon: 'remove-circle', shown: isOpen && its?.showReviews, run: () => this.change({ reviews: 0 }) },
       {
         text: 'Recurrence',
         icon: 'repeat',

@@ -122,13 +122,13 @@ export class NotesIndexPage {
       link: `/note/${this.auth.uid()}/edit?id=${note.id}`,
       actions: [
         ...(its?.showReviews && !note.archived
-          ? [{ icon: 'add-circle-outline', label: 'Add Review', press: () => this.change(note, { reviews: increment(1) }) }]
+          ? [{ icon: 'add-circle-outline', label: 'Add review', press: () => this.change(note, { reviews: increment(1) }) }]
           : []),
         ...(its?.showComplete && !note.archived
           ? [
               {
                 icon: note.complete ? 'remove-circle-outline' : 'checkmark-circle',
-                label: note.complete ? 'Not Complete' : 'Complete',
+                label: note.complete ? 'Not complete' : 'Complete',
                 press: () => this.complete(this.auth.uid()!, note.id!, !note.complete),
               },
             ]
@@ -174,7 +174,7 @@ export class NotesIndexPage {
 
   protected async handleUtility(): Promise<void> {
     const its = this.notebook();
-    if (this.isFull()) return this.feedback.presentAlert('Reached Limit', null, fullText(its!));
+    if (this.isFull()) return this.feedback.presentAlert('Reached limit', null, fullText(its!));
     const add = () => this.router.navigateByUrl(`/note/${this.auth.uid()}/add${its ? `/${its.id}` : ''}`);
     if (!its?.showRecurringLink) return void (await add());
     await this.overlays.choose('Actions', [
@@ -200,8 +200,8 @@ export class NotesIndexPage {
       { text: 'Archived', shown: its?.showArchived && !this.archive, run: () => this.openArchive() },
       { text: 'Analysis', shown: !!its?.analysisUrls?.length, run: () => this.feedback.analysisLaunch(its!.analysisUrls) },
       { text: 'Reorder', shown: its?.orderBy === 'index' && several && !this.archive, run: () => this.reorder() },
-      { text: 'Move All', shown: this.mayMove() && this.movable() > 0, run: () => this.moveAll() },
-      { text: 'Archive All', shown: this.mayMove() && its?.showArchived && several, run: () => this.archiveAll() },
+      { text: 'Move all', shown: this.mayMove() && this.movable() > 0, run: () => this.moveAll() },
+      { text: 'Archive all', shown: this.mayMove() && its?.showArchived && several, run: () => this.archiveAll() },
     ].filter(({ shown }) => shown);
   });
 

@@ -7,7 +7,7 @@ import { restrictLines } from '../../kit/restrict-tab.component';
 const help = collectionHelp('notebook', 'notebooks', { id: 'note', toAdd: 'a notebook', lessons: 'notes' });
 const [, , , ...more] = help.list.paragraphs;
 const paragraphs = [
-  'Welcome to the Notebooks collections editor.',
+  'Welcome to the notebooks collections editor.',
   'Notebooks collections help you keep the notebooks in your app organised. So you can display them to your users and manage them as an ' +
     'administrator. For this reason, every notebook must be created inside a notebook collection.',
   'To create a notebook collection press the :add-circle: button. This will take you to the notebook collection editor where you can ' +

@@ -150,11 +150,11 @@ export class CheckoutPage {
     const { product, discount, discountActive, rewardActive, rewardEligible } = line;
     const actions: [text: string, offered: unknown, run: () => unknown][] = [
       ['Remove', true, () => this.orders.removeFromOrder(line)],
-      ['Change Quantity', product.allowQuantitySelect, () => this.adjustQuantity(line)],
+      ['Change quantity', product.allowQuantitySelect, () => this.adjustQuantity(line)],
       ['Discount', !discount && !hasCode, () => this.claimDiscountCodeProduct(line)],
-      ['Remove Discount', discountActive && (discount || hasCode), () => this.orders.removeProductDiscountCode(line)],
-      ['Use Reward', rewardEligible && !rewardActive && !hasCode, () => this.orders.applyRewardToCartItem(line)],
-      ['Remove Reward', rewardActive, () => this.orders.removeRewardClaimFromCartItem(line)],
+      ['Remove discount', discountActive && (discount || hasCode), () => this.orders.removeProductDiscountCode(line)],
+      ['Use reward', rewardEligible && !rewardActive && !hasCode, () => this.orders.applyRewardToCartItem(line)],
+      ['Remove reward', rewardActive, () => this.orders.removeRewardClaimFromCartItem(line)],
     ];
     const { role } = await this.overlays.ask({
       header: `Edit "${product.title}"`,
@@ -165,7 +165,7 @@ export class CheckoutPage {
   }
 
   private async adjustQuantity(line: CartLineRecord): Promise<void> {
-    const typed = await this.overlays.typed('Adjust Quantity', 'Change', {
+    const typed = await this.overlays.typed('Adjust quantity', 'Change', {
       type: 'number',
       value: line.quantity,
       min: 0,

@@ -111,11 +111,11 @@ export class OrderDetail {
 
   protected promptRefundAmount() {
     return this.refunds.ask('orders', this.order()!, {
-      header: (left) => `Refund Order (${left})`,
+      header: (left) => `Refund order (${left})`,
       subHeader: 'Select to provide a full or partial refund',
       placeholder: '14.75',
-      part: 'Partial Refund',
-      all: 'Full Refund',
+      part: 'Partial refund',
+      all: 'Full refund',
     });
   }
 

@@ -14,7 +14,7 @@ import { FactsComponent } from '../../kit/facts.component';
   selector: 'order-shipping',
   imports: [FactsComponent, IonButton, IonContent, IonIcon, MapComponent, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Shipping Details">
+    <app-modal-header heading="Shipping details">
       @if (!order().shipped) {
         <ion-button end aria-label="Mark as shipped" (click)="overlays.closeModal({ markShipped: true }, 'save')">
           <ion-icon slot="icon-only" name="checkbox" aria-hidden="true" />
@@ -27,7 +27,7 @@ import { FactsComponent } from '../../kit/facts.component';
           <h2 class="section">Method</h2>
           <app-facts
             [of]="[
-              ['Shipping Method:', method.name],
+              ['Shipping method:', method.name],
               ['Description:', method.description],
             ]"
           />
@@ -38,7 +38,7 @@ import { FactsComponent } from '../../kit/facts.component';
             [of]="[
               ['Name:', address.recipientName],
               ['C/O:', address.co],
-              ['Street Address:', address.streetAddress],
+              ['Street address:', address.streetAddress],
               ['City:', address.city],
               ['State:', address.state],
               ['Postcode:', address.postcode],

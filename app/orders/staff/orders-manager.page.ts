@@ -26,13 +26,13 @@ import { statusFlow } from '../../statuses/status-flow';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Orders Manager',
-    "The Orders Manager page allows you to review and manage user's orders.",
+    'Welcome to the orders manager',
+    "The orders manager page allows you to review and manage user's orders.",
     "Once a user has purchased a product, the user's name, the product purchased, and quantity will be displayed, as well as the order status, how recent the order was, and the payment status beside it.",
     'The filter section allows you to only view pending orders or completed orders by clicking on their respective tabs. If a filter is on, press the :close: icon to view all orders.',
     'Click on the transaction to view more details, manage the shipping, process refunds, or mark the order as completed.',
     'Pressing the :archive: button in the top right corner will give you options to archive past transactions.',
-    'If you have any questions, click the button below to watch extensive video lessons on the Orders Manager.',
+    'If you have any questions, click the button below to watch extensive video lessons on the orders manager.',
   ],
   lessons: 'products',
 };

@@ -16,7 +16,7 @@ export function listRoleGiver() {
 
   async function known(people: readonly UnsurePerson[]): Promise<readonly string[]> {
     const { data, role } = await overlays.ask<string>({
-      header: 'Do You Know Them?',
+      header: 'Do you know them?',
       message:
         'These accounts were there already, and nothing proves that they belong to your people. Ask them first: only those you tick get their role.',
       inputs: people.map(({ uid, name, email }) => ({ type: 'checkbox', label: name ? `${name}, ${email}` : email, value: uid })),

@@ -78,7 +78,7 @@ test('full names are split by patterns, beside what the file has', () => {
   const table = tableOf('fullName,email\nMary Ann Van Dyke,a@b.c\n-,d@e.f\nCher,g@h.i,more');
   const [first, last] = [patternOf('/^\\w+( Ann)?/g')!, patternOf('(?<=Ann ).*')!];
   const once = withSplitNames(table, first, last);
-  assert.deepEqual(once.headings, ['fullName', 'email', 'First Name', 'Last Name']);
+  assert.deepEqual(once.headings, ['fullName', 'email', 'First name', 'Last name']);
   assert.deepEqual(once.headingKeys, ['fullName', 'email', 'firstName', 'lastName']);
   assert.deepEqual(once.dataArrays, [
     ['Mary Ann Van Dyke', 'a@b.c', 'Mary Ann', 'Van Dyke'],

@@ -6,9 +6,9 @@ export const columnKeys = [
   { value: 'email', label: 'Email' },
   { value: 'phone', label: 'Phone' },
   { value: 'photo', label: 'Photo' },
-  { value: 'firstName', label: 'First Name' },
-  { value: 'lastName', label: 'Last Name' },
-  { value: 'fullName', label: 'Full Name' },
+  { value: 'firstName', label: 'First name' },
+  { value: 'lastName', label: 'Last name' },
+  { value: 'fullName', label: 'Full name' },
 ] as const;
 
 const groupColumn = 'group:';
@@ -85,7 +85,7 @@ export function patternOf(text: string): RegExp | null {
   }
 }
 
-const splitHeadings = { firstName: 'First Name', lastName: 'Last Name' } as const;
+const splitHeadings = { firstName: 'First name', lastName: 'Last name' } as const;
 
 /** Adds a column for the first and one for the last name, with what each pattern finds in the full name. */
 export function withSplitNames<T extends PeopleTable>(table: T, first: RegExp, last: RegExp): T {

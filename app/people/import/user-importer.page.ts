@@ -116,7 +116,7 @@ export class UserImporter {
   protected readonly mails = wayOut(() => 'email');
 
   protected readonly outcomes = outcomes;
-  protected readonly help = { heading: 'Import Users', paragraphs: [], lessons: 'users' };
+  protected readonly help = { heading: 'Import users', paragraphs: [], lessons: 'users' };
   protected readonly tabs = devicePlatforms().includes('desktop')
     ? [
         { value: 'single', label: 'Single' },
@@ -128,8 +128,8 @@ export class UserImporter {
 
   protected readonly singleRows: readonly FieldRow<NewUser>[] = [
     { label: 'Email', key: 'email', control: 'email', required: true },
-    { label: 'Display Name', key: 'displayName', control: 'text' },
-    { label: 'Phone Number', key: 'phoneNumber', control: 'tel' },
+    { label: 'Display name', key: 'displayName', control: 'text' },
+    { label: 'Phone number', key: 'phoneNumber', control: 'tel' },
     { label: 'Password', key: 'password', control: 'password' },
   ];
   protected readonly subjectUserImport = signal(newImportUser());
@@ -152,7 +152,7 @@ export class UserImporter {
     this.groups.loading() ? null : this.allgroups().map(({ id, name }) => ({ value: id, label: asTitle(name) || id }));
   protected readonly keyChoices = computed(() => [
     ...columnKeys,
-    ...(this.groupChoices() ?? []).map(({ value, label }) => ({ value: groupKey(value), label: `"${label}" Grouper`, short: label })),
+    ...(this.groupChoices() ?? []).map(({ value, label }) => ({ value: groupKey(value), label: `"${label}" grouper`, short: label })),
     { value: null, label: 'None', short: '' },
   ]);
 
@@ -161,7 +161,7 @@ export class UserImporter {
   private readonly splitsNames = () => this.has('fullName') && !this.has('firstName');
   protected readonly optionRows: readonly FieldRow<Options>[] = [
     {
-      label: 'Group All',
+      label: 'Group all',
       key: 'addAllToGroup',
       control: 'choice',
       search: true,
@@ -172,10 +172,10 @@ export class UserImporter {
       },
       locked: ({ newGroupAllName }) => !!newGroupAllName,
     },
-    { label: 'New Group All', key: 'newGroupAllName', control: 'text', placeholder: '...', locked: ({ addAllToGroup }) => !!addAllToGroup },
-    { label: 'Update Existing', key: 'updateExisting', control: 'toggle' },
-    { label: 'First Name Regex', key: 'firstNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },
-    { label: 'Last Name Regex', key: 'lastNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },
+    { label: 'New group all', key: 'newGroupAllName', control: 'text', placeholder: '...', locked: ({ addAllToGroup }) => !!addAllToGroup },
+    { label: 'Update existing', key: 'updateExisting', control: 'toggle' },
+    { label: 'First name regex', key: 'firstNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },
+    { label: 'Last name regex', key: 'lastNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },
   ];
   protected readonly optionsForm = form(this.options, rulesOf(this.optionRows));
   protected readonly patterns = computed(() => {
@@ -200,7 +200,7 @@ export class UserImporter {
       if (isNew) return;
       await this.router.navigateByUrl(`/controls/users/${uid}`);
       const known = await this.database.doc<UserRecord>(`users/${uid}`).get();
-      if (known && !known.validatedEmail) await this.feedback.presentAlert('Address Not Confirmed', null, unconfirmed);
+      if (known && !known.validatedEmail) await this.feedback.presentAlert('Address not confirmed', null, unconfirmed);
     } catch (error) {
       console.error(error);
       await this.feedback.presentToast(`An error occurred. ${(error as ApiError).message}`, 4000);
@@ -218,7 +218,7 @@ export class UserImporter {
       const country = this.locations.returnLocationObjectFromId(this.auth.getCurrentActiveLocationLid())?.address.country;
       const rows = parseCSV(listText(new Uint8Array(await file.arrayBuffer()), country));
       const garbled = rows.flat().find(isGarbled);
-      if (garbled) return await this.feedback.presentAlert('Letters Are Missing', null, lettersMissing(garbled));
+      if (garbled) return await this.feedback.presentAlert('Letters are missing', null, lettersMissing(garbled));
       const [headings, ...dataArrays] = rows;
       if (headings) this.table.set({ headings, headingKeys: headings.map(keyOf), dataArrays });
     } finally {
@@ -270,13 +270,13 @@ export class UserImporter {
     this.importIndex.set(0);
     this.results.set(results);
     if (given.length && !(await this.giveRoles(given))) {
-      await this.feedback.presentAlert('No Roles Given', null, 'The people of this list are here, but none of them has become staff.');
+      await this.feedback.presentAlert('No roles given', null, 'The people of this list are here, but none of them has become staff.');
     }
     if (offline) {
-      return this.feedback.presentAlert('Import Stopped', null, 'There is no connection. Import the list again when it is back.');
+      return this.feedback.presentAlert('Import stopped', null, 'There is no connection. Import the list again when it is back.');
     }
     const failed = [...results.values()].filter((outcome) => outcome.is === 'failed').length;
-    await this.feedback.presentAlert('Import Complete', null, failed ? `${failed} of ${total} rows failed. Each of them says why.` : '');
+    await this.feedback.presentAlert('Import complete', null, failed ? `${failed} of ${total} rows failed. Each of them says why.` : '');
   }
 
   /** The next import of the same list goes on with this segment. */

@@ -41,13 +41,13 @@ import { UserTabComponent } from '../user-tab.component';
 import { webAddress } from '../web-address';
 
 const names = [
-  { key: 'firstName', label: 'First Name', type: 'text' },
-  { key: 'lastName', label: 'Last Name', type: 'text' },
+  { key: 'firstName', label: 'First name', type: 'text' },
+  { key: 'lastName', label: 'Last name', type: 'text' },
 ] as const;
 
 const phones = [
-  { key: 'phone', label: 'Mobile Phone', type: 'tel' },
-  { key: 'phoneHome', label: 'Home Phone', type: 'tel' },
+  { key: 'phone', label: 'Mobile phone', type: 'tel' },
+  { key: 'phoneHome', label: 'Home phone', type: 'tel' },
 ] as const;
 
 const socials = [
@@ -161,8 +161,8 @@ export class UserDetailPage {
     chosen: () => [this.draft.record().staffOwnerId],
   });
   protected readonly owners = [
-    { key: 'teamOwnerId', label: 'Team Owner', choices: this.staff.teamChoices },
-    { key: 'staffOwnerId', label: 'Staff Owner', choices: this.staff.peopleChoices },
+    { key: 'teamOwnerId', label: 'Team owner', choices: this.staff.teamChoices },
+    { key: 'staffOwnerId', label: 'Staff owner', choices: this.staff.peopleChoices },
   ] as const;
 
   protected readonly unfolded = signal<ReadonlySet<string>>(new Set());
@@ -190,7 +190,7 @@ export class UserDetailPage {
     const { noAuth, import: imported, source, signedUp, uid, stripeCustomerId } = this.member.record() ?? {};
     return [
       ['Status', noAuth ? 'Prospect' : 'User'],
-      ['Origin', imported ? `Imported by "${source || 'Unknown'}"` : 'Created by User'],
+      ['Origin', imported ? `Imported by "${source || 'Unknown'}"` : 'Created by user'],
       ['Created', this.date(signedUp)],
       ['AppId', uid],
       ['StripeId', stripeCustomerId],
@@ -240,14 +240,14 @@ export class UserDetailPage {
       return false;
     };
     const { data, role } = await this.overlays.ask({
-      header: 'Change Email',
+      header: 'Change email',
       subHeader: "Changing email involves updating the email address associated with a user's account.",
       message:
-        'Has somebody else got in with the old one? “Sign Out Everywhere” keeps them out, and sends the new address a link for a new password.',
+        'Has somebody else got in with the old one? “Sign out everywhere” keeps them out, and sends the new address a link for a new password.',
       inputs: [{ name: 'email', type: 'email', placeholder: '...' }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
-        { text: 'Sign Out Everywhere', role: 'taken', handler },
+        { text: 'Sign out everywhere', role: 'taken', handler },
         { text: 'Continue', role: 'continue', handler },
       ],
     });
@@ -276,7 +276,7 @@ export class UserDetailPage {
       { text: 'SMS', icon: 'chatbox', role: 'sms' },
       { text: 'Cancel', icon: 'close', role: 'cancel' },
     ];
-    const { role } = await this.overlays.choose('Use Phone?', buttons, number);
+    const { role } = await this.overlays.choose('Use phone?', buttons, number);
     if (role === 'call') await this.contact(`tel:${number}`, role);
     if (role === 'sms') await this.contact(`sms:${number}`, role);
   }
@@ -296,7 +296,7 @@ export class UserDetailPage {
   protected async changeLocation() {
     const { activeLocation } = this.member.record() ?? {};
     const { data, role } = await this.overlays.ask({
-      header: 'Change Location',
+      header: 'Change location',
       inputs: this.locations.locations().map(({ id, name }) => ({ type: 'radio', label: name, value: id, checked: id === activeLocation })),
       buttons: [
         { text: 'Cancel', role: 'cancel' },
@@ -322,7 +322,7 @@ export class UserDetailPage {
     let ends = '';
     const read = async () => (ends = await endsWithAccount(this.database, this.member.uid));
     if (!(await this.overlays.busy(() => this.feedback.saved(read())))) return;
-    if (!(await this.overlays.confirm('Delete User', `${who}\n\n${ends}`, 'Delete'))) return;
+    if (!(await this.overlays.confirm('Delete user', `${who}\n\n${ends}`, 'Delete'))) return;
     if (!(await this.leavingStaff.mayDelete([{ ...this.member.record(), uid: this.member.uid }]))) return;
     const deleting = this.done((password) => firstValueFrom(this.auth.deleteUser(this.member.uid, password)));
     const said = deleting.then(async (deleted) => {

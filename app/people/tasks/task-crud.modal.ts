@@ -118,7 +118,7 @@ export const taskSheet = { breakpoints: [0, 1], initialBreakpoint: 1 };
               </ion-item>
               @if (mode() === 'add') {
                 <ion-item>
-                  <ion-toggle [checked]="taskEditorOn()" (ionChange)="noteAddTask($event.detail.checked)">Add Task?</ion-toggle>
+                  <ion-toggle [checked]="taskEditorOn()" (ionChange)="noteAddTask($event.detail.checked)">Add task?</ion-toggle>
                 </ion-item>
               }
             </div>
@@ -144,7 +144,7 @@ export const taskSheet = { breakpoints: [0, 1], initialBreakpoint: 1 };
               </ng-template>
               <ng-template appRow="assignedToProfile">
                 <app-list-row
-                  [heading]="'Assigned to Team Member: “' + keptName(subjectTask.record().assignedToName) + '”'"
+                  [heading]="'Assigned to team member: “' + keptName(subjectTask.record().assignedToName) + '”'"
                   [image]="subjectTask.record().assignedToProfile"
                 >
                   <ion-button
@@ -239,7 +239,7 @@ export class TaskCrudModal {
         { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
         { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
         {
-          label: 'Due Date',
+          label: 'Due date',
           key: 'dueTime',
           control: 'date',
           required: true,
@@ -250,21 +250,21 @@ export class TaskCrudModal {
         { label: 'Must select a time', control: 'warning', when: ({ dueTime }) => !dueTime },
         { label: 'Priority', key: 'priority', control: 'own' },
         {
-          label: 'Assign to Team',
+          label: 'Assign to team',
           key: 'teamId',
           control: 'choice',
           choices: this.staff.teamChoices,
           when: () => this.staff.teams().length > 0,
         },
         {
-          label: 'Assign to Team Member',
+          label: 'Assign to team member',
           key: 'assignedToUid',
           control: 'choice',
           choices: this.staff.peopleChoices,
           when: ({ assignedToUid, teamId }) => !assignedToUid && (!!teamId || !this.staff.teams().length),
           also: ({ assignedToUid }) => assignedTo(assignedToUid, this.staff.people()),
         },
-        { label: 'Assigned to Team Member', key: 'assignedToProfile', control: 'own', when: ({ assignedToUid }) => !!assignedToUid },
+        { label: 'Assigned to team member', key: 'assignedToProfile', control: 'own', when: ({ assignedToUid }) => !!assignedToUid },
         { label: 'Complete', key: 'complete', control: 'toggle', when: ({ id }) => !!id },
         { label: 'Archived', key: 'archived', control: 'toggle', when: ({ id }) => !!id },
       ],

@@ -35,7 +35,7 @@ export const subtaskKind = ({ people, peopleChoices }: StaffChoice, tick: (subta
     { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
     { label: 'Date', key: 'date', control: 'date', asText: true, ...withinAYear() },
     {
-      label: 'Assign to Team Member',
+      label: 'Assign to team member',
       key: 'assignedToUid',
       control: 'choice',
       choices: peopleChoices,

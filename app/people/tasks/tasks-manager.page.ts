@@ -26,13 +26,13 @@ import { TaskRowComponent } from './task-row.component';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Tasks Manager',
-    'The Tasks Manager displays information about the tasks created in your app.',
+    'Welcome to the tasks manager',
+    'The tasks manager displays information about the tasks created in your app.',
     'You can click on each tab to switch between each section.',
     'The :person: My tab is the section that shows all tasks assigned to you.',
     'The :close: Unassigned tab is the section that displays tasks not assigned to any user.',
     'The :checkmark-circle: All tab is the section that shows all tasks assigned to every user, as well as unassigned tasks.',
-    'If you have any questions, click the button below to watch extensive video lessons on the Tasks Manager.',
+    'If you have any questions, click the button below to watch extensive video lessons on the tasks manager.',
   ],
   lessons: 'crm',
 };

@@ -64,17 +64,17 @@ const step = 5;
       @if (showBookableItems() > step || dates().length > showBookableItems()) {
         <div class="more">
           @if (showBookableItems() > step) {
-            <ion-button fill="clear" (click)="showBookableItems.set(showBookableItems() - step)">Show Less</ion-button>
+            <ion-button fill="clear" (click)="showBookableItems.set(showBookableItems() - step)">Show less</ion-button>
           }
           @if (dates().length > showBookableItems()) {
-            <ion-button fill="clear" (click)="showBookableItems.set(showBookableItems() + step)">Show More</ion-button>
+            <ion-button fill="clear" (click)="showBookableItems.set(showBookableItems() + step)">Show more</ion-button>
           }
         </div>
       }
       <app-pos-codes kind="bookable" [of]="bookable()?.id ?? ''" />
       @if (full().length) {
         <ion-item last>
-          <ion-toggle [checked]="toggleWaitlist()" (ionChange)="toggleWaitlist.set($event.detail.checked)"> Add to Waitlist? </ion-toggle>
+          <ion-toggle [checked]="toggleWaitlist()" (ionChange)="toggleWaitlist.set($event.detail.checked)"> Add to waitlist? </ion-toggle>
         </ion-item>
       }
     </app-pos-panel>

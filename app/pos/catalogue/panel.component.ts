@@ -13,7 +13,7 @@ import { Catalogue } from './catalogue';
     <ng-content select="[last]" />
     @if (adds()) {
       <ion-button expand="block" [disabled]="disabled()" (click)="add.emit()">
-        <ion-icon slot="start" name="cart" aria-hidden="true" />Add to Transaction
+        <ion-icon slot="start" name="cart" aria-hidden="true" />Add to transaction
       </ion-button>
     }
   `,

@@ -14,7 +14,7 @@ import { PartComponent } from '../part.component';
   imports: [ChoiceFieldComponent, DateFieldComponent, IonButton, IonIcon, IonItem, IonTextarea, PartComponent],
   template: `
     <div class="list">
-      <app-pos-part heading="Add Note" icon="create" [done]="pos.addNote()" [(open)]="showNotes" (remove)="pos.addNote.set(false)">
+      <app-pos-part heading="Add note" icon="create" [done]="pos.addNote()" [(open)]="showNotes" (remove)="pos.addNote.set(false)">
         <ion-item>
           <ion-textarea
             autoGrow
@@ -37,7 +37,7 @@ import { PartComponent } from '../part.component';
         </ion-button>
       </app-pos-part>
       @if (!pos.guestDesignation()) {
-        <app-pos-part heading="Add Task" icon="checkbox" [done]="pos.addTask()" [(open)]="showUserTask" (remove)="pos.addTask.set(false)">
+        <app-pos-part heading="Add task" icon="checkbox" [done]="pos.addTask()" [(open)]="showUserTask" (remove)="pos.addTask.set(false)">
           <ion-item>
             <ion-textarea
               autoGrow

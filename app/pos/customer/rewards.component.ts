@@ -18,7 +18,7 @@ type Line = ProductLine | BookingLine;
   template: `
     <div class="list">
       @if (claimed().length) {
-        <app-pos-part heading="Reward Claims" icon="trophy" done [removable]="false" [(open)]="showRewardClaiming">
+        <app-pos-part heading="Reward claims" icon="trophy" done [removable]="false" [(open)]="showRewardClaiming">
           <div class="list">
             @for (line of claimed(); track line.id) {
               <app-list-row class="capitalize" [heading]="text(line, 'Using')">
@@ -31,7 +31,7 @@ type Line = ProductLine | BookingLine;
         </app-pos-part>
       }
       @if (eligible().length) {
-        <app-pos-part heading="Claim Reward" icon="star" [missing]="unsettled()" [(open)]="showRewardClaim">
+        <app-pos-part heading="Claim reward" icon="star" [missing]="unsettled()" [(open)]="showRewardClaim">
           <div class="list">
             @for (line of eligible(); track line.id) {
               <app-list-row opens class="capitalize" [detail]="false" [heading]="text(line, 'Use')" (press)="change(line, withClaim)">

@@ -14,7 +14,7 @@ import { PosTransaction } from '../sale';
   selector: 'app-customer-search',
   imports: [EmailEndingsComponent, EmptyComponent, IonInput, IonList, ListRowComponent],
   template: `
-    <h2 class="section">Select Customer</h2>
+    <h2 class="section">Select customer</h2>
     <div class="search" role="search">
       @for (field of fields; track field.placeholder) {
         <ion-input
@@ -44,10 +44,10 @@ import { PosTransaction } from '../sale';
         />
       }
       @if (!search.email()) {
-        <app-list-row opens icon="person" heading="Guest Checkout" (press)="pos.guestDesignation.set(true)" />
+        <app-list-row opens icon="person" heading="Guest checkout" (press)="pos.guestDesignation.set(true)" />
       }
       @if (search.none() && isEmail(search.email().trim())) {
-        <app-list-row opens icon="add-circle" heading="Add User" [line]="search.email()" (press)="pos.addDesignation.set(true)" />
+        <app-list-row opens icon="add-circle" heading="Add user" [line]="search.email()" (press)="pos.addDesignation.set(true)" />
       }
     </ion-list>
     @if (search.email() && search.displaySearch() && search.users().some(mayBeStranger)) {

@@ -12,7 +12,7 @@ import { PartComponent } from '../part.component';
   imports: [IonButton, IonIcon, ListRowComponent, PartComponent],
   template: `
     <app-pos-part
-      heading="Manage Segments"
+      heading="Manage segments"
       icon="people"
       [done]="pos.addUserGrouping()"
       [(open)]="showUserGroups"

@@ -16,7 +16,7 @@ import { PartComponent } from '../part.component';
   imports: [ListRowComponent, PartComponent],
   template: `
     <app-pos-part
-      heading="Manage Addresses"
+      heading="Manage addresses"
       icon="location"
       [line]="chosen()"
       [done]="!!(method() || address())"

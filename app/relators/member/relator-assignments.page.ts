@@ -36,7 +36,7 @@ type Chosen = string | null | undefined;
         <div class="list">
           <app-choice-field
             stacked
-            label="Select Type"
+            label="Select type"
             [choices]="types()"
             [value]="subjectRelator()?.id ?? null"
             (valueChange)="relatorId.set($any($event))"
@@ -55,7 +55,7 @@ type Chosen = string | null | undefined;
             @if (relevantForms().length) {
               <app-choice-field
                 stacked
-                label="Select Record"
+                label="Select record"
                 placeholder="Form"
                 [choices]="formChoices()"
                 [value]="selectedForm()?.id"

@@ -26,11 +26,11 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Relator editor.',
+    'Welcome to the relator editor.',
     'This page allows you to create and customize the relators in your app.',
     'You can click on the tabs at the top of the page to expose various controls for your relator.',
     'The Details tab allows you to add in the basic info of your relator to get it up and running.',
-    'If you have any questions, click below to watch extensive video lessons on Relator Editor.',
+    'If you have any questions, click below to watch extensive video lessons on relator editor.',
   ],
   lessons: 'relators',
 };
@@ -105,7 +105,7 @@ export class RelatorCrudPage {
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
       {
-        label: 'Auto Assign',
+        label: 'Auto assign',
         key: 'autoAssign',
         control: 'toggle',
         help: 'When auto assign is on, this level of permission will be assigned to anyone viewing the implementation.',
@@ -123,7 +123,7 @@ export class RelatorCrudPage {
     icon: ({ icon }) => icon,
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
-      { label: 'Cannot Add Manually', key: 'noManualManagement', control: 'toggle' },
+      { label: 'Cannot add manually', key: 'noManualManagement', control: 'toggle' },
       { label: 'Icon', key: 'icon', control: 'icon' },
     ],
   };
@@ -138,7 +138,7 @@ export class RelatorCrudPage {
         { label: 'Image', key: 'image', control: 'image' },
         { label: 'Icon', key: 'icon', control: 'icon' },
         {
-          label: 'Base Form',
+          label: 'Base form',
           key: 'baseFormId',
           control: 'choice',
           choices: this.baseForms,
@@ -152,22 +152,22 @@ export class RelatorCrudPage {
       label: 'Implementations',
       rows: [
         {
-          label: 'Who Can Create',
+          label: 'Who can create',
           key: 'whoCanCreate',
           control: 'choice',
           choices: choices(['anyone', 'staff', 'segment']),
           expected: true,
         },
         {
-          label: 'Who Can Create Segment',
+          label: 'Who can create segment',
           key: 'whoCanCreatreSegment',
           control: 'choice',
           choices: recordChoices({ path: segmentsPath, name: 'name' }),
           when: ({ whoCanCreate }) => whoCanCreate === 'segment',
         },
-        { label: 'Can Create None Message', key: 'canCreateNoneMessage', control: 'textarea' },
+        { label: 'Can create none message', key: 'canCreateNoneMessage', control: 'textarea' },
         {
-          label: 'Cannot Create None Message',
+          label: 'Cannot create none message',
           key: 'cannotCreateNoneMessage',
           control: 'textarea',
           when: ({ whoCanCreate }) => whoCanCreate !== 'anyone',

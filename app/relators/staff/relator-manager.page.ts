@@ -23,7 +23,7 @@ export class RelatorManagerPage {
     icon: 'earth-outline',
     help: {
       paragraphs: [
-        'Welcome to the Relators. Each of them describes something that members keep together, such as a family or a project.',
+        'Welcome to the relators. Each of them describes something that members keep together, such as a family or a project.',
         'To add one, press the :add-circle: button.',
         'To open one, press its name or the :chevron-forward: beside it.',
         'To put them in another order, press the :ellipsis-vertical: button, move them, and save.',

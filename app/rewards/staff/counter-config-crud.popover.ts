@@ -34,8 +34,8 @@ const amounts = (type: RuleType, about: RewardAssetType | null): readonly Row[] 
   type === 'earner'
     ? [{ label: 'Earns', key: 'earns', control: 'number', placeholder: '...', help: howOften[about!] }]
     : [
-        { label: 'Claim Cost', key: 'claimCost', control: 'number', placeholder: '...' },
-        { label: 'Claim Discount (%)', key: 'claimDiscount', control: 'number', placeholder: '...' },
+        { label: 'Claim cost', key: 'claimCost', control: 'number', placeholder: '...' },
+        { label: 'Claim discount (%)', key: 'claimDiscount', control: 'number', placeholder: '...' },
       ];
 
 const noPart = { selectedSubAssetId: null, selectedSubAssetName: null, formFeildMultiplerId: null };
@@ -73,7 +73,7 @@ const ruleRows = (type: RuleType, { about, types, assets, parts, fields }: Offer
     also: ({ selectedAssetId }) => ({ selectedAssetName: labelOf(assets, selectedAssetId), ...noPart }),
   },
   {
-    label: 'Form Field Multiplier',
+    label: 'Form field multiplier',
     key: 'formFeildMultiplerId',
     control: 'choice',
     choices: orNone(fields, 'None'),
@@ -176,7 +176,7 @@ class CounterConfigCrudPopover {
           when: (its) => !!its.selectedSubAssetId,
         },
         {
-          label: 'Form Field Multiplier',
+          label: 'Form field multiplier',
           control: 'reading',
           text: () => 'Members decide what they get',
           when: (its) => !!its.formFeildMultiplerId,

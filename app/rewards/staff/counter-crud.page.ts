@@ -97,7 +97,7 @@ const levels = (when: (program: RewardProgramRecord) => boolean): Row => ({
               labelPlacement="stacked"
               type="number"
               inputmode="decimal"
-              label="Set All Users"
+              label="Set all users"
               placeholder="0"
               [value]="setStampNumber()"
               (ionInput)="setStampNumber.set($any($event.target).value)"
@@ -182,7 +182,7 @@ export class CounterCrud {
             { label: 'Inspect', key: 'leaderboard', control: 'own', when: ({ leaderboard, id }) => leaderboard && !!id },
           ],
         },
-        { ...this.draft.collectionRow, label: 'Switch Collection' },
+        { ...this.draft.collectionRow, label: 'Switch collection' },
       ],
     },
     { value: 'restrict', label: 'Restrict', restrict: restrictLines },

@@ -20,8 +20,8 @@ export const level: ElementKind<RewardLevel> = {
   rows: [
     { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
     { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
-    { label: 'Lower Limit', key: 'lowerNumber', control: 'number', placeholder: '...' },
-    { label: 'Upper Limit', key: 'upperNumber', control: 'number', placeholder: '...' },
+    { label: 'Lower limit', key: 'lowerNumber', control: 'number', placeholder: '...' },
+    { label: 'Upper limit', key: 'upperNumber', control: 'number', placeholder: '...' },
     { label: 'Color', key: 'color', control: 'text', placeholder: '...' },
     { label: 'Icon', key: 'icon', control: 'icon' },
   ],

@@ -26,7 +26,7 @@ export function counterMembers() {
   return {
     async setAll({ id }: RewardProgramRecord, stamps: number) {
       const warning = 'Set all stamps from all users for this program? Caution - this cannot be undone! Value will be : ';
-      if (!(await overlays.confirm('Set Stamps', warning + stamps, 'Set'))) return;
+      if (!(await overlays.confirm('Set stamps', warning + stamps, 'Set'))) return;
       const users = database.collection<UserRecord & { id: string }>('users').get();
       const set = overlays.busy(() => forEach(users, (batch, user) => batch.merge(balancesPath(user.id), { [id]: stamps })));
       if (await feedback.saved(set)) await feedback.presentToast('Set for all users', 1000);

@@ -13,10 +13,10 @@ import { recordChoices } from '../../kit/record-choices';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Interactor editor.',
+    'Welcome to the interactor editor.',
     'This page allows you to create and customize the interactors in your app.',
     'A room opens to every member who knows its address, so the address is its key: link to one that nobody guesses. Anybody can guess /interactor/team. For a room that is only for some, take a long one of letters and numbers, and link it where only they find it.',
-    'If you have any questions, click below to watch extensive video lessons on the Interactor Editor.',
+    'If you have any questions, click below to watch extensive video lessons on the interactor editor.',
   ],
   lessons: 'interactor',
 };
@@ -78,9 +78,9 @@ export class InteractorCrudPage {
       label: 'Details',
       rows: [
         { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
-        { label: 'Fab Icon', key: 'fabIcon', control: 'icon' },
+        { label: 'Button icon', key: 'fabIcon', control: 'icon' },
         {
-          label: 'Display Input',
+          label: 'Display input',
           key: 'displayInput',
           control: 'choice',
           placeholder: '...',
@@ -90,7 +90,7 @@ export class InteractorCrudPage {
           ],
         },
         {
-          label: 'Display Order',
+          label: 'Display order',
           key: 'displayOrder',
           control: 'choice',
           placeholder: '...',
@@ -100,7 +100,7 @@ export class InteractorCrudPage {
           ],
         },
         {
-          label: 'Display Participants',
+          label: 'Display participants',
           key: 'displayParticipants',
           control: 'choice',
           placeholder: '...',
@@ -111,7 +111,7 @@ export class InteractorCrudPage {
           ],
         },
         {
-          label: 'Display Item',
+          label: 'Display item',
           key: 'displayItem',
           control: 'choice',
           placeholder: '...',
@@ -120,13 +120,13 @@ export class InteractorCrudPage {
             { value: 'feed-facebook', label: 'feed facebook' },
           ],
         },
-        { label: 'Show Title', key: 'showTitle', ...unused, control: 'toggle' },
-        { label: 'Show Text', key: 'showText', control: 'toggle' },
-        { label: 'Show Image', key: 'showImage', control: 'toggle' },
-        { label: 'Show Video', key: 'showVideo', control: 'toggle' },
-        { label: 'Show Audio', key: 'showAudio', control: 'toggle' },
-        { label: 'Show Mic', key: 'showMic', control: 'toggle' },
-        { label: 'Show Dm Participants', key: 'showDmParticipants', ...unused, control: 'toggle' },
+        { label: 'Show title', key: 'showTitle', ...unused, control: 'toggle' },
+        { label: 'Show text', key: 'showText', control: 'toggle' },
+        { label: 'Show image', key: 'showImage', control: 'toggle' },
+        { label: 'Show video', key: 'showVideo', control: 'toggle' },
+        { label: 'Show audio', key: 'showAudio', control: 'toggle' },
+        { label: 'Show mic', key: 'showMic', control: 'toggle' },
+        { label: 'Show DM participants', key: 'showDmParticipants', ...unused, control: 'toggle' },
         {
           label: 'Engager',
           key: 'engagerId',
@@ -147,9 +147,9 @@ export class InteractorCrudPage {
   /** A new one is stored with its name alone, and members would find an empty page. */
   protected readonly lacks = computed(() => {
     const { displayItem, showText, showImage, showVideo, showAudio, showMic } = this.draft.record();
-    if (!displayItem) return 'Members see no messages there until you choose a "Display Item".';
+    if (!displayItem) return 'Members see no messages there until you choose a "Display item".';
     if (showText || showImage || showVideo || showAudio || showMic) return null;
-    return 'Members can only read there until you switch on what they can send, as "Show Text".';
+    return 'Members can only read there until you switch on what they can send, as "Show text".';
   });
 
   protected async copy(address: string) {

@@ -25,7 +25,7 @@ export class InteractorManagerPage {
     help: {
       heading: 'Interactor',
       paragraphs: [
-        'Welcome to the Interactors. Each of them describes one kind of room in which your members write to each other.',
+        'Welcome to the interactors. Each of them describes one kind of room in which your members write to each other.',
         'To add one, press the :add-circle: button.',
         'To open one, press its name or the :chevron-forward: beside it.',
         'To put them in another order, press the :ellipsis-vertical: button, move them, and save.',

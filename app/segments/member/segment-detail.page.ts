@@ -141,7 +141,7 @@ export class SegmentDetail {
     const question =
       'Would you like to send a join request for this group? ' +
       'Your request will be sent via our support chat & staff will consider your request asap.';
-    const answer = this.overlays.confirm('Join Request', question, 'Send');
+    const answer = this.overlays.confirm('Join request', question, 'Send');
     this.analytics.sendEvent('send_joinrequest_group', this.gid());
     const member = (await answer) && this.auth.userObject();
     if (!member) return;

@@ -117,7 +117,7 @@ export class FoundPeopleComponent {
     const count = this.people().length;
     const accounts = count === 1 ? '1 account' : `${count} accounts`;
     const message = `${this.by()}: ${accounts}. This cannot be undone. Be very careful.`;
-    if (!(await this.overlays.confirm('Delete Users', message, `Delete ${accounts}`))) return;
+    if (!(await this.overlays.confirm('Delete users', message, `Delete ${accounts}`))) return;
     if (!(await this.leavingStaff.mayDelete(this.people()))) return;
     let left: UserRecord[] = [];
     const deleting = async (password?: string) =>

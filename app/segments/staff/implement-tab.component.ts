@@ -16,9 +16,9 @@ import { pathOf, segmentAssets } from './segment-assets';
 import { SegmentConfigurationManagerModal } from './segment-configuration-manager.modal';
 
 const views = [
-  { value: 'discounts for', label: 'Discounts', action: 'Discounts For', list: 'codes' },
-  { value: 'only show', label: 'Only Shows', action: 'Only Show', list: 'required' },
-  { value: 'dont show', label: 'Hidden', action: "Don't Show", list: 'restricted' },
+  { value: 'discounts for', label: 'Discounts', action: 'Discounts for', list: 'codes' },
+  { value: 'only show', label: 'Only shows', action: 'Only show', list: 'required' },
+  { value: 'dont show', label: 'Hidden', action: "Don't show", list: 'restricted' },
 ] as const;
 
 type View = (typeof views)[number];

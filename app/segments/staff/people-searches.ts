@@ -57,14 +57,14 @@ export function peopleSearches(): Record<string, PeopleSearch> {
       find: ({ gid }) => named(cloud.getUsersByGroup(gid!)),
     },
     timeInactiveAnalysis: {
-      title: 'Time InActive',
-      heading: 'Users Inactive Within',
+      title: 'Time inactive',
+      heading: 'Users inactive within',
       rows: [days],
       find: ({ days }) => named(cloud.getUsersLastActiveBefore(Number(days))),
     },
     lastPurchaseAnalysis: {
-      title: 'Last Purchase',
-      heading: 'No Purchase Within',
+      title: 'Last purchase',
+      heading: 'No purchase within',
       rows: [days],
       async find({ days }) {
         const since = dayjs().subtract(Number(days), 'day').toDate();
@@ -72,7 +72,7 @@ export function peopleSearches(): Record<string, PeopleSearch> {
       },
     },
     contentEngagement: {
-      title: 'Content Engagement',
+      title: 'Content engagement',
       heading: 'Engagement with',
       rows: [
         {
@@ -83,8 +83,8 @@ export function peopleSearches(): Record<string, PeopleSearch> {
           placeholder: 'select',
           choices: recordChoices(features.pages.items),
         },
-        { label: 'After Date', key: 'engagementDate', control: 'date' },
-        { label: 'Exceeding Time (seconds)', key: 'engagementTime', control: 'number', placeholder: '0' },
+        { label: 'After date', key: 'engagementDate', control: 'date' },
+        { label: 'Exceeding time (seconds)', key: 'engagementTime', control: 'number', placeholder: '0' },
       ],
       find: ({ contentId, engagementTime, engagementDate }) =>
         named(cloud.getUsersEngagement(contentId!, Number(engagementTime), engagementDate)),
@@ -100,14 +100,14 @@ export function peopleSearches(): Record<string, PeopleSearch> {
           placeholder: 'select',
           choices: recordChoices(features.counters.items),
         },
-        { label: 'Lower Limit (>=)', key: 'lowerNumber', control: 'number', placeholder: '0' },
-        { label: 'Upper Limit (=<)', key: 'upperNumber', control: 'number', placeholder: '0' },
+        { label: 'Lower limit (>=)', key: 'lowerNumber', control: 'number', placeholder: '0' },
+        { label: 'Upper limit (=<)', key: 'upperNumber', control: 'number', placeholder: '0' },
       ],
       find: ({ rewardId, lowerNumber, upperNumber }) => named(cloud.getUsersRewards(rewardId!, Number(lowerNumber), Number(upperNumber))),
     },
     cartItemAnalysis: {
-      title: 'Abandoned Cart',
-      heading: 'Users with Products in Cart',
+      title: 'Abandoned cart',
+      heading: 'Users with products in cart',
       rows: [],
       find: () => named(cloud.getUsersCart()),
     },

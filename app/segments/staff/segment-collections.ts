@@ -21,7 +21,7 @@ export const segmentCollections: CollectionPages<SegmentCollectionRecord, Segmen
       rows: [
         {
           key: 'singleSegmentOnly',
-          label: 'Single Segment',
+          label: 'Single segment',
           control: 'toggle',
           help:
             'This setting will restrict the user to only be in one segment within this collection at a time. ' +
@@ -33,5 +33,5 @@ export const segmentCollections: CollectionPages<SegmentCollectionRecord, Segmen
       restrict: restrictLines,
     },
   ],
-  help: { id: 'segment', list: help('Segment Collections'), collection: help('Segment Collection') },
+  help: { id: 'segment', list: help('Segment collections'), collection: help('Segment collection') },
 };

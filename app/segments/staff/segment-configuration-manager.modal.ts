@@ -81,7 +81,7 @@ export class SegmentConfigurationManagerModal {
   });
 
   protected readonly heading = computed(
-    () => `${this.isDiscount() ? `${this.mode() === 'add' ? 'Add' : 'Edit'} Discount ` : ''}'${asTitle(this.feature().title)}'`,
+    () => `${this.isDiscount() ? `${this.mode() === 'add' ? 'Add' : 'Edit'} discount ` : ''}'${asTitle(this.feature().title)}'`,
   );
   protected readonly summary = computed(() => {
     const { title, type: kind } = this.feature();

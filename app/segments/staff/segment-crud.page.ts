@@ -51,24 +51,24 @@ export class SegmentCrud {
       rows: [
         { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
         { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
-        { label: 'Icon (Non Member)', key: 'icon', control: 'icon' },
-        { label: 'Icon (Member)', key: 'iconMember', control: 'icon' },
+        { label: 'Icon (non member)', key: 'icon', control: 'icon' },
+        { label: 'Icon (member)', key: 'iconMember', control: 'icon' },
       ],
     },
     {
       value: 'join',
       label: 'Join',
       rows: [
-        { label: 'App Team', key: 'appTeam', control: 'toggle' },
-        { label: 'Show Existence', key: 'publiclyVisible', control: 'toggle' },
+        { label: 'App team', key: 'appTeam', control: 'toggle' },
+        { label: 'Show existence', key: 'publiclyVisible', control: 'toggle' },
         {
-          label: 'Allow Self Add',
+          label: 'Allow self add',
           key: 'allowSelfAdd',
           control: 'toggle',
           when: ({ publiclyVisible, showRequestJoin }) => publiclyVisible && !showRequestJoin,
         },
         {
-          label: 'Show Request Join',
+          label: 'Show request join',
           key: 'showRequestJoin',
           control: 'toggle',
           when: ({ publiclyVisible, allowSelfAdd }) => publiclyVisible && !allowSelfAdd,
@@ -77,7 +77,7 @@ export class SegmentCrud {
     },
     { value: 'implement', label: 'Implement', when: ({ id }) => !!id },
     { value: 'restrict', label: 'Restrict', restrict: restrictLines },
-    { value: 'settings', label: 'Settings', rows: [{ ...this.draft.collectionRow, label: 'Switch Collection' }] },
+    { value: 'settings', label: 'Settings', rows: [{ ...this.draft.collectionRow, label: 'Switch collection' }] },
   ];
 
   protected readonly form = form(this.draft.record, (segment) => {

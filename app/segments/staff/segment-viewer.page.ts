@@ -27,7 +27,7 @@ import { DATABASE } from '../../platform/hosts';
         @if (collection.collectionGroup.length) {
           <ion-list>
             @if (collection.id && collection.collectionGroup.length > 1) {
-              <app-list-row opens heading="View All" (press)="open('user-group-collection-manager', collection.id)" />
+              <app-list-row opens heading="View all" (press)="open('user-group-collection-manager', collection.id)" />
             }
             @for (segment of collection.collectionGroup; track segment.id) {
               <app-list-row

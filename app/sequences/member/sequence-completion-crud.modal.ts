@@ -27,7 +27,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   imports: [DateFieldComponent, IonButton, IonContent, IonFooter, IonIcon, IonInput, IonItem, ListRowComponent, ModalHeaderComponent],
   template: `
     @let run = subjectSequenceCompletion();
-    <app-modal-header [heading]="mode() === 'add' ? 'Add Completion' : 'Edit Completion'" />
+    <app-modal-header [heading]="mode() === 'add' ? 'Add completion' : 'Edit completion'" />
     <ion-content>
       <div class="page form">
         <div class="list">

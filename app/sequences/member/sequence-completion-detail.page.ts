@@ -26,7 +26,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
           @if (run.noteId) {
             <app-list-row icon="list" [heading]="'Note : ' + (run.associatedNote?.title ?? '')" />
           }
-          <app-list-row heading="Sequence Start" [line]="'At: ' + dateText(run.start, null, 'time')">
+          <app-list-row heading="Sequence start" [line]="'At: ' + dateText(run.start, null, 'time')">
             <ion-icon slot="start" name="caret-forward" color="medium" aria-hidden="true" />
           </app-list-row>
           @for (interval of run.sequence.intervals; track $index) {
@@ -39,7 +39,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
               />
             </app-list-row>
           }
-          <app-list-row heading="Sequence End" [line]="'At: ' + dateText(run.end, null, 'time')">
+          <app-list-row heading="Sequence end" [line]="'At: ' + dateText(run.end, null, 'time')">
             <ion-icon slot="start" name="caret-forward" color="medium" aria-hidden="true" />
           </app-list-row>
         </div>
@@ -66,7 +66,7 @@ export class SequenceCompletionDetail {
     error: this.subjectSequenceCompletion.error,
   };
 
-  protected readonly nameOf = ({ name }: SequenceInterval) => `'${name ?? ''}' Interval`;
+  protected readonly nameOf = ({ name }: SequenceInterval) => `'${name ?? ''}' interval`;
 
   protected async edit(): Promise<void> {
     const completion = this.subjectSequenceCompletion();

@@ -156,7 +156,7 @@ export class SequenceCompletionsIndex {
         { text: 'Cancel', role: 'cancel' },
         ...(selected.length
           ? [
-              { text: 'Clear Selected', role: 'clear' },
+              { text: 'Clear selected', role: 'clear' },
               { text: 'Analytics', role: 'analytics' },
             ]
           : []),

@@ -52,7 +52,7 @@ export class AppPackaging {
       if (settings) await keep(type, settings[type.field!] ?? []);
     }
     say('adding package');
-    const made = newPackage({ name: 'New Package', ids: wholeApp(saved), index: 999 });
+    const made = newPackage({ name: 'New package', ids: wholeApp(saved), index: 999 });
     return (await this.library.collection('packages')!.add(made)).id;
   }
 

@@ -117,19 +117,19 @@ export class Controls implements ViewWillEnter {
     {
       icon: 'list',
       title: 'Manage your app',
-      line: 'Using the Zorvant Manager; check users, orders, bookings and more.',
+      line: 'Using the Zorvant manager; check users, orders, bookings and more.',
       tap: () => this.dismissAndMode('manager'),
     },
     {
       icon: 'color-wand',
       title: 'Edit your app',
-      line: 'Using the Zorvant Editor; set up all the features your app needs.',
+      line: 'Using the Zorvant editor; set up all the features your app needs.',
       tap: () => this.dismissAndMode('editor'),
     },
     {
       icon: 'help',
       title: 'Get help',
-      line: 'Press ? in the top right hand corner of any Manager and Editor.',
+      line: 'Press ? in the top right hand corner of any manager and editor.',
       tap: () => this.showWelcome.set(false),
     },
     {

@@ -127,9 +127,9 @@ export class ProductDetail {
   });
   protected readonly cantAdd = computed(() => this.isUnavailable() || !!choiceProblem(this.menuItem()!, this.offered(), this.chosen()));
   protected readonly returnCta = computed(() => {
-    if (this.isUnavailable()) return 'Currently Unavailable';
+    if (this.isUnavailable()) return 'Currently unavailable';
     const quantity = this.quantity() > 1 ? `${this.quantity()}` : '';
-    return this.menuItem()!.addToOrderCta?.replace('#quantity', () => quantity) || 'Add To Order';
+    return this.menuItem()!.addToOrderCta?.replace('#quantity', () => quantity) || 'Add to order';
   });
 
   protected adjustQuantity(step: number): void {

@@ -29,7 +29,7 @@ const inWords = new Intl.ListFormat('en');
       <div class="list">
         <ion-item>
           <ion-label>Trackers</ion-label>
-          <ion-button slot="end" fill="clear" aria-label="Add Tracker" (click)="manageProductInventoryTrackers()">
+          <ion-button slot="end" fill="clear" aria-label="Add tracker" (click)="manageProductInventoryTrackers()">
             <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
           </ion-button>
         </ion-item>
@@ -70,7 +70,7 @@ const inWords = new Intl.ListFormat('en');
         icon="cube-outline"
         heading="Not in the shop yet"
         line="Add the product first, then count what you have of it."
-        button="Add Product"
+        button="Add product"
         (press)="missing.emit()"
       />
     }

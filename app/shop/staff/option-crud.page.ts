@@ -117,7 +117,7 @@ export class OptionCrud {
 
   protected async pick(field: FieldTree<unknown>, known: readonly string[]) {
     const choices = known.filter(Boolean).map((value) => ({ value, label: value }));
-    await this.overlays.openSheet(ChoiceSheetModal, { heading: 'Select Existing', choices, chosen: field().value });
+    await this.overlays.openSheet(ChoiceSheetModal, { heading: 'Select existing', choices, chosen: field().value });
   }
 
   private tidy(also: (option: ProductOptionRecord) => Partial<ProductOptionRecord> = () => ({})) {

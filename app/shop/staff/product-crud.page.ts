@@ -80,7 +80,7 @@ export class ProductCrud {
 
   private readonly collection: FieldRow<ProductRecord> = {
     ...this.draft.collectionRow,
-    label: 'Switch Collection',
+    label: 'Switch collection',
     placeholder: 'select',
     also: (product) => {
       const name = valuesOf(this.draft.collectionRow.choices)?.find(({ value }) => value === product.collection)?.label ?? null;
@@ -97,7 +97,7 @@ export class ProductCrud {
       label: 'Settings',
       rows: [
         {
-          label: 'Add to Segment On Purchase',
+          label: 'Add to segment on purchase',
           key: 'addToGroup',
           control: 'choice',
           several: true,
@@ -105,7 +105,7 @@ export class ProductCrud {
           choices: () =>
             this.groups.loading() ? null : this.groups.groups().map(({ id, name }) => ({ value: id, label: (name ?? '').toLowerCase() })),
         },
-        { label: 'Allow Quantity Select', key: 'allowQuantitySelect', control: 'toggle' },
+        { label: 'Allow quantity select', key: 'allowQuantitySelect', control: 'toggle' },
         { label: 'Cta', key: 'addToOrderCta', control: 'text', placeholder: '...' },
         {
           label: 'Tax',
@@ -114,21 +114,21 @@ export class ProductCrud {
           placeholder: 'select',
           choices: [
             { value: 'inclusive', label: 'Inclusive' },
-            { value: 'notApplicable', label: 'Not Applicable' },
+            { value: 'notApplicable', label: 'Not applicable' },
           ],
         },
         this.collection,
-        { label: 'Pre Markdown Price', key: 'preMarkdownPrice', control: 'number', placeholder: '...' },
+        { label: 'Pre markdown price', key: 'preMarkdownPrice', control: 'number', placeholder: '...' },
         {
-          label: 'Display As % Markdown',
+          label: 'Display as % markdown',
           key: 'showMarkdownAsPercentage',
           control: 'toggle',
           when: ({ preMarkdownPrice }) => !!preMarkdownPrice,
         },
-        { label: 'Link On Purchase', key: 'onPurchaseRoute', control: 'link', placeholder: '...' },
-        { label: 'Link On Add To Cart', key: 'onAddToCartRoute', control: 'link', placeholder: '...' },
+        { label: 'Link on purchase', key: 'onPurchaseRoute', control: 'link', placeholder: '...' },
+        { label: 'Link on add to cart', key: 'onAddToCartRoute', control: 'link', placeholder: '...' },
         {
-          label: 'Currently Unavailable',
+          label: 'Currently unavailable',
           key: 'currentlyUnavailable',
           control: 'choice',
           several: true,
@@ -136,14 +136,14 @@ export class ProductCrud {
           help: 'Members of these locations see it, but can’t buy it.',
         },
         {
-          label: 'Adaptive Shipping',
+          label: 'Adaptive shipping',
           key: 'adaptiveShipping',
           control: 'list',
           of: shippingPrice(),
-          help: 'What it costs to ship, for shipping methods with "Adaptive Override".',
+          help: 'What it costs to ship, for shipping methods with "Adaptive override".',
         },
         {
-          label: 'Detail Blocks',
+          label: 'Detail blocks',
           key: 'detailMarkdown',
           control: 'list',
           of: codeBlock,

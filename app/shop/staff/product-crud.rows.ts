@@ -21,14 +21,14 @@ const hasOptions = ({ options }: ProductRecord) => options.length > 0;
 
 export const optionRows: readonly FieldRow<ProductRecord>[] = [
   {
-    label: 'Require Option Category Select',
+    label: 'Require option category select',
     key: 'mandatoryCategorySelect',
     control: 'toggle',
     when: hasOptions,
     help: 'Members choose something from each category before they can buy. Without it they can buy with nothing chosen.',
   },
   {
-    label: 'No Multi In-Category Option Select',
+    label: 'No multi in-category option select',
     key: 'disallowMultiInCategorySelect',
     control: 'toggle',
     when: hasOptions,
@@ -39,7 +39,7 @@ export const optionRows: readonly FieldRow<ProductRecord>[] = [
 export const help: Help = {
   heading: 'Product',
   paragraphs: [
-    'Welcome to the Product editor.',
+    'Welcome to the product editor.',
     'This page allows you to create and customize the products in your app.',
     'You can click on the tabs at the top of the page to expose various controls for your product.',
     'The Details tab allows you to add in the basic information of your product to get it up and running.',
@@ -47,7 +47,7 @@ export const help: Help = {
     'The Inventory tab allows you to add trackers and monitor the amount of products currently available and/or how many have been sold.',
     'The Advanced tab allows you to fine-tune the details of this product.',
     'The Restrict tab allows you to limit the access of the product to certain users.',
-    'If you have any questions, click below to watch extensive video lessons on the Product editor.',
+    'If you have any questions, click below to watch extensive video lessons on the product editor.',
   ],
   lessons: 'products',
 };

@@ -41,7 +41,7 @@ const few = 30;
         <ion-button slot="end" fill="clear" color="medium" aria-label="About options" (click)="explain()">
           <ion-icon slot="icon-only" name="help-circle-outline" aria-hidden="true" />
         </ion-button>
-        <ion-button slot="end" fill="clear" aria-label="Add Option" (click)="add()">
+        <ion-button slot="end" fill="clear" aria-label="Add option" (click)="add()">
           <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
         </ion-button>
       </ion-item>
@@ -75,7 +75,7 @@ const few = 30;
         }
       </details>
     } @empty {
-      <app-empty [of]="waiting" icon="options-outline" line="Sizes, colors and the like." button="Add Option" (press)="add()" />
+      <app-empty [of]="waiting" icon="options-outline" line="Sizes, colors and the like." button="Add option" (press)="add()" />
     }
     @if (value().length) {
       <h2 class="section">Reorder</h2>

@@ -15,12 +15,12 @@ export function shippingPrice(): ElementKind<Any> {
   const shipping = inject(ShippingService);
 
   return {
-    name: 'Shipping Price',
+    name: 'Shipping price',
     fresh: (): AdaptiveShippingRow => ({ locationId: auth.getCurrentActiveLocationLid() ?? '', shippingMethodId: '', price: 0 }),
     rows: [
       { label: 'Location', key: 'locationId', control: 'choice', placeholder: 'select', choices: locationChoices() },
       {
-        label: 'Shipping Method',
+        label: 'Shipping method',
         key: 'shippingMethodId',
         control: 'choice',
         placeholder: 'select',

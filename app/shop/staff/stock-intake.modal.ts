@@ -19,7 +19,7 @@ import { takeIn } from './inventory';
   selector: 'stock-intake',
   imports: [FieldRowsComponent, IonButton, ModalHeaderComponent],
   template: `
-    <app-modal-header heading="Add Inventory" />
+    <app-modal-header heading="Add inventory" />
     <div class="page form">
       <app-field-rows [rows]="rows()" [form]="form" />
       <div class="foot">

@@ -13,8 +13,8 @@ const level: ElementKind<Any> = {
   rows: [
     { label: 'Name', key: 'title', control: 'text', placeholder: '...' },
     { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
-    { label: 'Lower Limit', key: 'lowerLimit', control: 'number', placeholder: '0' },
-    { label: 'Upper Limit', key: 'upperLimit', control: 'number', placeholder: '15' },
+    { label: 'Lower limit', key: 'lowerLimit', control: 'number', placeholder: '0' },
+    { label: 'Upper limit', key: 'upperLimit', control: 'number', placeholder: '15' },
   ],
   title: ({ title }: InventoryLevel) => title,
   note: ({ lowerLimit, upperLimit }: InventoryLevel) => `${lowerLimit ?? 0} to ${upperLimit ?? '…'}`,
@@ -59,8 +59,8 @@ export function trackerKind(offered: () => readonly string[], location: () => st
       },
       { label: 'Name', key: 'name', control: 'text', placeholder: 'name', when: () => offered().length > 0 },
       { label: 'Location', key: 'location', control: 'choice', placeholder: 'select', choices: places, when: () => places()?.length !== 1 },
-      { label: 'Allow Negative', key: 'allowNegative', control: 'toggle' },
-      { label: 'Display Inventory Level', key: 'displayInventoryLevel', ...unused, control: 'toggle' },
+      { label: 'Allow negative', key: 'allowNegative', control: 'toggle' },
+      { label: 'Display inventory level', key: 'displayInventoryLevel', ...unused, control: 'toggle' },
       {
         label: 'Levels',
         key: 'inventoryLevels',

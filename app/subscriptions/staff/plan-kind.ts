@@ -42,7 +42,7 @@ export function planKind(
       { label: 'Name', key: 'name', control: 'text', placeholder: 'name', expected: true },
       { label: 'Description', key: 'description', control: 'text', placeholder: 'description' },
       {
-        label: 'Payment Interval',
+        label: 'Payment interval',
         key: 'interval',
         control: 'choice',
         choices: intervals,
@@ -58,10 +58,10 @@ export function planKind(
         help: 'It stays as it is. For a new price, add another plan and archive this one: who has it goes on paying it.',
       },
       { label: 'Tax', key: 'taxIncluded', control: 'toggle' },
-      { label: 'Proration Behaviour', key: 'prorationBehaviour', control: 'choice', choices: prorations, placeholder: 'select' },
-      { label: 'Allow User Change', key: 'allowUserChange', control: 'toggle' },
+      { label: 'Proration behaviour', key: 'prorationBehaviour', control: 'choice', choices: prorations, placeholder: 'select' },
+      { label: 'Allow user change', key: 'allowUserChange', control: 'toggle' },
       {
-        label: 'Only Show Segment (To View)',
+        label: 'Only show segment (to view)',
         key: 'requiredGroups',
         control: 'choice',
         several: true,
@@ -69,7 +69,7 @@ export function planKind(
         placeholder: 'select',
       },
       {
-        label: "Don't Show Segment (To View)",
+        label: "Don't show segment (to view)",
         key: 'restrictedGroups',
         control: 'choice',
         several: true,

@@ -121,13 +121,13 @@ export class SubscribableCrud {
           control: 'choice',
           choices: [
             { value: 'inclusive', label: 'Inclusive' },
-            { value: 'notApplicable', label: 'Not Applicable' },
+            { value: 'notApplicable', label: 'Not applicable' },
           ],
           when: () => this.auth.developer(),
         },
         { label: 'Description', key: 'description', control: 'textarea' },
         {
-          label: 'Available At',
+          label: 'Available at',
           key: 'availableAt',
           control: 'choice',
           choices: () => [
@@ -140,11 +140,11 @@ export class SubscribableCrud {
         { label: 'Icon', key: 'icon', control: 'icon' },
         { label: 'Image', key: 'image', control: 'image' },
         {
-          label: 'Add to Segment',
+          label: 'Add to segment',
           key: 'addToGroup',
           control: 'choice',
           choices: orNone(recordChoices(features.segments.items)),
-          help: 'Who subscribes from now on joins it. Present subscribers stay where they are until you use the "User Grouper".',
+          help: 'Who subscribes from now on joins it. Present subscribers stay where they are until you use the "User grouper".',
         },
       ],
     },
@@ -169,19 +169,19 @@ export class SubscribableCrud {
       value: 'settings',
       label: 'Settings',
       rows: [
-        { label: 'Payment Title', key: 'subscriptionPaymentTitle', ...unused, control: 'text' },
-        { label: 'Payment Message', key: 'subscriptionPaymentMessage', ...unused, control: 'textarea' },
-        { label: 'Requires Delivery', key: 'subscriptionRequresDelivery', control: 'toggle' },
+        { label: 'Payment title', key: 'subscriptionPaymentTitle', ...unused, control: 'text' },
+        { label: 'Payment message', key: 'subscriptionPaymentMessage', ...unused, control: 'textarea' },
+        { label: 'Requires delivery', key: 'subscriptionRequresDelivery', control: 'toggle' },
         { label: 'Cta', key: 'cta', control: 'text' },
-        { label: 'Link OnSubscribe', key: 'linkOnSubscribe', control: 'link' },
-        { ...this.draft.collectionRow, label: 'Switch Collection' },
+        { label: 'Link on subscribing', key: 'linkOnSubscribe', control: 'link' },
+        { ...this.draft.collectionRow, label: 'Switch collection' },
       ],
     },
     {
       value: 'restrict',
       label: 'Restrict',
       rows: [
-        { label: 'Show Unsubscribe', key: 'showUnsubscribe', control: 'toggle' },
+        { label: 'Show unsubscribe', key: 'showUnsubscribe', control: 'toggle' },
         { label: 'Archive', key: 'archived', control: 'toggle', when: this.isStored },
       ],
       restrict: ['authStates', 'platforms', 'requiredGroups', 'restrictedGroups'],
@@ -200,7 +200,7 @@ export class SubscribableCrud {
   protected readonly canBePaid = async () => {
     if (this.isStored() || this.payments.stripeKeyAvailable()) return true;
     const how = 'Please set up to continue adding subscribables. See lesson videos in app controls to learn how.';
-    await this.feedback.presentAlert('Error', 'Stripe Unavailable', `Stripe is not set up in this app. ${how}`);
+    await this.feedback.presentAlert('Error', 'Stripe unavailable', `Stripe is not set up in this app. ${how}`);
     return false;
   };
 

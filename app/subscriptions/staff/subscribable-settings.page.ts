@@ -25,12 +25,12 @@ const pauseHelp =
   imports: [EditorPageComponent],
   template: `
     <app-editor-page
-      heading="Subscription Settings"
+      heading="Subscription settings"
       listRoute="/controls/settings"
       [draft]="draft"
       [form]="form"
       [help]="help"
-      [texts]="{ added: '', saved: 'Saved Settings' }"
+      [texts]="{ added: '', saved: 'Saved settings' }"
       [tabs]="tabs"
     />
   `,
@@ -41,7 +41,7 @@ export class SubscribableSettings {
   private readonly activeHooks = live(() => this.database.collection(stripeHooksPath), []);
   private readonly steps = statusRows<Settings>(
     'subscriptionPaymentStatus',
-    'Payment Statuses',
+    'Payment statuses',
     'No statuses. This will cause failure. Rectify immediately.',
   );
   protected readonly tabs: readonly EditorTab<Settings>[] = [
@@ -52,7 +52,7 @@ export class SubscribableSettings {
         { ...this.steps[0]!, when: () => this.activeHooks().length > 0 },
         ...this.steps.slice(1),
         { label: 'Settings', control: 'heading' },
-        { label: 'All Pause', key: 'allPaused', control: 'toggle', help: pauseHelp },
+        { label: 'All pause', key: 'allPaused', control: 'toggle', help: pauseHelp },
       ],
     },
   ];

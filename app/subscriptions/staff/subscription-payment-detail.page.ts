@@ -27,7 +27,7 @@ const list = '/subscriptions/subscription-payment-manager';
   selector: 'subscription-payment-detail',
   imports: [EmptyComponent, FactsComponent, IonButton, IonFooter, IonIcon, IonToolbar, StaffPageComponent],
   template: `
-    <app-staff-page heading="Subscription Payment" badge="Manager" [backTo]="list" [help]="help">
+    <app-staff-page heading="Subscription payment" badge="Manager" [backTo]="list" [help]="help">
       @if (payment()?.subscription?.uid; as uid) {
         <ion-button actions fill="clear" aria-label="Member" (click)="router.navigateByUrl('/controls/users/' + uid)">
           <ion-icon slot="icon-only" name="person" aria-hidden="true" />

@@ -29,7 +29,7 @@ const failed = { name: 'failed' };
   selector: 'app-subscription-payment-manager',
   imports: [EmptyComponent, IonButton, IonIcon, IonList, ListRowComponent, ShowMoreComponent, StaffPageComponent, StatusFilterComponent],
   template: `
-    <app-staff-page heading="Subscription Payments" badge="Manager" [place]="queue.place()" backTo="/subscriptions/manager" [help]="help">
+    <app-staff-page heading="Subscription payments" badge="Manager" [place]="queue.place()" backTo="/subscriptions/manager" [help]="help">
       @if (activeHooks().length) {
         <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
           <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
@@ -102,12 +102,12 @@ export class SubscriptionPaymentManagerPage {
 
   protected async archiveAll() {
     const { role } = await this.overlays.ask({
-      header: 'Archive All',
+      header: 'Archive all',
       message: 'Would you like to archive all payments?',
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'All', role: 'all' },
-        { text: 'Final Status', role: 'final' },
+        { text: 'Final status', role: 'final' },
       ],
     });
     if (role !== 'all' && role !== 'final') return;

@@ -154,7 +154,7 @@ export class SubscriptionsManager {
   protected async userGrouper() {
     const groups = this.groups.allgroups();
     const { data, role } = await this.overlays.ask({
-      header: 'Select Group',
+      header: 'Select group',
       message: 'Add all subscribed users to a group?',
       inputs: groups.map(({ id, name }) => ({ type: 'radio', label: name?.toLowerCase() || id, value: id })),
       buttons: [
@@ -168,7 +168,7 @@ export class SubscriptionsManager {
     const people = this.lsubs();
     const areIn = isRole(id)
       ? await this.giveRoles(people.map(({ uid }) => ({ uid, role: id })))
-      : !(await this.forEverybody(people, 'Not Grouped', ({ uid }) => this.database.doc(`users/${uid}/groups/${id}`).set(group))).length;
+      : !(await this.forEverybody(people, 'Not grouped', ({ uid }) => this.database.doc(`users/${uid}/groups/${id}`).set(group))).length;
     if (areIn) await this.feedback.presentAlert('Grouped', '', `All subscribed users have been added to the "${group.name}".`);
   }
 
@@ -177,7 +177,7 @@ export class SubscriptionsManager {
     this.showStripeChecker.set(true);
     this.subscriptionsForStripeFlag.set([]);
     this.stripeSubscriptionCheckProgress.set(0);
-    await this.forEverybody(subscriptions, 'Not Checked', async (subscription) => {
+    await this.forEverybody(subscriptions, 'Not checked', async (subscription) => {
       try {
         const { status } = await firstValueFrom(this.payments.fetchSubscription(subscription.subscriptionId));
         if (status !== 'active') this.subscriptionsForStripeFlag.update((flagged) => [...flagged, subscription]);

@@ -34,7 +34,7 @@ import { SubscribablesService } from '../subscribables.service';
     ModalHeaderComponent,
   ],
   template: `
-    <app-modal-header heading="Plan Changeover">
+    <app-modal-header heading="Plan changeover">
       @if (changeoverIndex() && fromPlan() && toPlan()) {
         <ion-progress-bar aria-label="Changed" [value]="changeoverIndex() / returnSubscriptionsByPlan(fromPlan()!).length" />
       }
@@ -72,7 +72,7 @@ import { SubscribablesService } from '../subscribables.service';
             <p class="muted">Proration behaviour: {{ target.prorationBehaviour || 'create_prorations' }}</p>
             <ion-button expand="block" (click)="changeover()">
               <ion-icon slot="start" name="swap-horizontal" aria-hidden="true" />
-              Start Changeover
+              Start changeover
             </ion-button>
           </div>
         </ion-toolbar>
@@ -120,8 +120,8 @@ export class SubscriptionsPlanChangeoverToolModal {
   protected readonly changeoverIndex = signal(0);
   protected readonly target = computed(() => this.plans().find(({ stripePlanId }) => stripePlanId === this.toPlan()));
   protected readonly columns = [
-    { heading: 'From Plan', plan: this.fromPlan, disabled: (id: string) => !this.returnSubscriptionsByPlan(id).length },
-    { heading: 'To Plan', plan: this.toPlan, disabled: (id: string) => !this.fromPlan() || id === this.fromPlan() },
+    { heading: 'From plan', plan: this.fromPlan, disabled: (id: string) => !this.returnSubscriptionsByPlan(id).length },
+    { heading: 'To plan', plan: this.toPlan, disabled: (id: string) => !this.fromPlan() || id === this.fromPlan() },
   ];
 
   protected returnSubscriptionsByPlan = (id: string) => this.subscriptions().filter(({ planId }) => planId === id);
@@ -133,7 +133,7 @@ export class SubscriptionsPlanChangeoverToolModal {
 
   protected async changeover() {
     const to = this.target()!;
-    const left = await this.forEverybody(this.returnSubscriptionsByPlan(this.fromPlan()!), 'Not Changed', (subscription) =>
+    const left = await this.forEverybody(this.returnSubscriptionsByPlan(this.fromPlan()!), 'Not changed', (subscription) =>
       this.service.editPlan(subscription, to).finally(() => this.changeoverIndex.update((index) => index + 1)),
     );
     if (!left.length) {

@@ -16,11 +16,11 @@ import { openRequests } from './open-requests';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Chats Manager',
-    'The Chats Manager allows you to view messages sent by both staff and users.',
-    'Once a Chat has been started, the name of the user and the number of unresponded messages from that user will be displayed. ' +
+    'Welcome to the chats manager',
+    'The chats manager allows you to view messages sent by both staff and users.',
+    'Once a chat has been started, the name of the user and the number of unresponded messages from that user will be displayed. ' +
       'Click on the user to view the message.',
-    'If you have any questions, click the button below to watch extensive video lessons on the Chat Manager.',
+    'If you have any questions, click the button below to watch extensive video lessons on the chat manager.',
   ],
   lessons: 'support',
 };

@@ -11,7 +11,7 @@ import { toolbarKind } from './toolbar-kinds';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the Header Editor.',
+    'Welcome to the header editor.',
     'Here you make the bars at the top of your app. To add a toolbar, click on the :add-circle-outline: button. Those that show at the same time ' +
       'stand below each other, in the order of this list.',
     'A toolbar holds elements. Each has a type, such as the menu button, the title or a search box, modifiers such as its color and the side on ' +

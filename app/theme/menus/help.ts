@@ -2,60 +2,60 @@ import type { Help } from '../../kit/editor-help.modal';
 
 const menuHelp = (name: string): Help => ({
   paragraphs: [
-    `Welcome to the ${name} Editor.`,
+    `Welcome to the ${name} editor.`,
     `The ${name} editor allows you to add pages of your app to the ${name}.`,
     'To add pages, click on the :add-circle-outline: button, and it will take you to the link selector. Choose the pages that you want, and ' +
       'click on the :add-circle: button at the upper right to add them.',
     'If you have several pages, you can click on the :ellipsis-vertical: button to reorder them.',
     'What you change shows in your own app at once, so that you can try it. Everybody else has it once you :save: it.',
-    `If you have any questions, click below to watch extensive video lessons on the ${name} Editor.`,
+    `If you have any questions, click below to watch extensive video lessons on the ${name} editor.`,
   ],
   lessons: 'navigation',
 });
 
 export const menuHelps = {
-  features: menuHelp('LH Menu'),
-  utilities: menuHelp('RH Menu'),
+  features: menuHelp('LH menu'),
+  utilities: menuHelp('RH menu'),
   tabs: menuHelp('Tabbar'),
 };
 
 export const homepageHelp: Help = {
   paragraphs: [
-    'Welcome to the Homepage editor.',
+    'Welcome to the homepage editor.',
     'Here you change what people see when they first open the app.',
     'In the Custom list, click on the :add-circle-outline: button to add an option. The :add-circle-outline: button beside the link chooses the ' +
-      'page, and User Status chooses whether the user is logged in or not.',
+      'page, and “User status” chooses whether the user is signed in or not.',
     'Click on the :save: button at the upper right to save.',
     'If you have several options, click on the :ellipsis-vertical: button to reorder them.',
     'Defaults is the page that people see when no custom option is meant for them. Choose the first page of users who are logged in. ' +
       'Those who are not see the page to sign in or sign up.',
-    'If you have any questions, click below to watch extensive video lessons on the Homepage Editor.',
+    'If you have any questions, click below to watch extensive video lessons on the homepage editor.',
   ],
   lessons: 'navigation',
 };
 
 export const profileHelp: Help = {
   paragraphs: [
-    'Welcome to the Profile Editor.',
-    'The Profile editor allows you to add page/s of your app to be shown on the Profile.',
+    'Welcome to the profile editor.',
+    'The profile editor allows you to add page/s of your app to be shown on the profile.',
     'To add a page/s, click on the :add-circle-outline: button, and it will take you to the link selector page. Choose which page/s you want to ' +
       'be visible on your profile and click on the :add-circle: button at the upper right to add it.',
-    'If you have multiple pages added to the Profile, you can click on the :ellipsis-vertical: button to reorder and organize the links ' +
+    'If you have multiple pages added to the profile, you can click on the :ellipsis-vertical: button to reorder and organize the links ' +
       'shown on the profile.',
-    'If you have any questions, click below to watch extensive video lessons on the Profile Editor.',
+    'If you have any questions, click below to watch extensive video lessons on the profile editor.',
   ],
   lessons: 'user',
 };
 
 export const screenshotsHelp: Help = {
   paragraphs: [
-    'Welcome to the Screenshots Editor.',
-    'The Screenshots editor allows you to add page/s of your app to be shown in the screenshots.',
+    'Welcome to the screenshots editor.',
+    'The screenshots editor allows you to add page/s of your app to be shown in the screenshots.',
     'To add a page/s, click on the :add-circle-outline: button and it will take you to the link selector page. Choose which page(s) you want to ' +
       'be visible in the screenshots and click on the :add-circle: button at the upper right to add it.',
     'If you have multiple pages added to the screenshots, you can click on the :ellipsis-vertical: button to reorder and organize the ' +
       'links shown in the screenshots.',
-    'If you have any questions, click below to watch extensive video lessons on the Screenshots Editor.',
+    'If you have any questions, click below to watch extensive video lessons on the screenshots editor.',
   ],
   lessons: 'navigation',
 };

@@ -7,12 +7,12 @@ import { LocationService } from '../../core/location.service';
 import type { Choice, ElementKind } from '../../kit/field-rows';
 
 const modes: readonly Choice[] = [
-  { value: 'unauthenticated', label: 'Not Logged In' },
-  { value: 'authenticated', label: 'Logged In' },
+  { value: 'unauthenticated', label: 'Not signed in' },
+  { value: 'authenticated', label: 'Signed in' },
   { value: 'lessThanVersion', label: 'Less than version' },
   { value: 'greaterThanVersion', label: 'Greater than version' },
-  { value: 'equalToVersion', label: 'Equal to Version' },
-  { value: 'signup', label: 'On Signup' },
+  { value: 'equalToVersion', label: 'Equal to version' },
+  { value: 'signup', label: 'On sign-up' },
   { value: 'platform', label: 'Platform' },
 ];
 const none: Choice = { value: null, label: 'none' };
@@ -33,7 +33,7 @@ export function homepageRules(): ElementKind<HomepageRule> {
     title: ({ route }) => route || 'none',
     note: (rule) =>
       [
-        { authenticated: 'User: Logged In', unauthenticated: 'User: Not Logged In' }[rule.mode as string] ?? rule.mode,
+        { authenticated: 'User: signed in', unauthenticated: 'User: not signed in' }[rule.mode as string] ?? rule.mode,
         rule.location && locationName(rule.location).toLowerCase(),
         rule.group && groupName(rule.group).toLowerCase(),
         rule.platform?.toLowerCase(),
@@ -43,7 +43,7 @@ export function homepageRules(): ElementKind<HomepageRule> {
         .join(' - '),
     rows: [
       { label: 'Link', key: 'route', control: 'link', expected: true },
-      { label: 'User Status', key: 'mode', control: 'choice', choices: modes },
+      { label: 'User status', key: 'mode', control: 'choice', choices: modes },
       { label: 'Version', key: 'version', control: 'text', placeholder: '1.0.1', when: comparesVersions },
       {
         label: 'Segment',

@@ -57,8 +57,8 @@ function homeRows(): FieldRow<HomeSettings>[] {
   return [
     { label: 'Custom', key: 'homepages', control: 'list', of: homepageRules() },
     { label: 'Defaults', control: 'heading', when: needsDefaults },
-    { label: 'Logged In', key: 'homepage', control: 'link', placeholder: '/route', required: true, when: needsDefaults },
-    { label: 'Not Logged In', control: 'reading', text: () => '/sign', when: needsDefaults },
+    { label: 'Signed in', key: 'homepage', control: 'link', placeholder: '/route', required: true, when: needsDefaults },
+    { label: 'Not signed in', control: 'reading', text: () => '/sign', when: needsDefaults },
   ];
 }
 
@@ -143,13 +143,13 @@ export class KalmoraPagesPage {
   private readonly views: Record<string, View> = {
     features: {
       ...view('pages', 'features_menu', this.drafts.features, [{ label: 'Links', key: 'pages', control: 'own' }]),
-      title: 'LH Menu',
+      title: 'LH menu',
       help: menuHelps.features,
       side: 'start',
     },
     utilities: {
       ...view('utilities', 'utilities_menu', this.drafts.utilities, [linkList('utilities')]),
-      title: 'RH Menu',
+      title: 'RH menu',
       help: menuHelps.utilities,
       side: 'end',
     },

@@ -26,9 +26,9 @@ export function menuEntries(own: Partial<ElementKind<MenuEntry>> = {}): ElementK
         label: 'Format',
         control: 'sheet',
         rows: [
-          { label: 'Force Menu', key: 'forceMenu', control: 'toggle', help: 'The page has the menu button.' },
-          { label: 'Force Back', key: 'forceBack', control: 'toggle', help: 'The page has a back button in place of the menu button.' },
-          { label: 'Show Tabs', key: 'useDefaultTabs', control: 'toggle', help: 'The page has the tab bar, also where others have none.' },
+          { label: 'Force menu', key: 'forceMenu', control: 'toggle', help: 'The page has the menu button.' },
+          { label: 'Force back', key: 'forceBack', control: 'toggle', help: 'The page has a back button in place of the menu button.' },
+          { label: 'Show tabs', key: 'useDefaultTabs', control: 'toggle', help: 'The page has the tab bar, also where others have none.' },
         ],
       },
     ],

@@ -24,8 +24,8 @@ export class NavigatorCrudModal {
   readonly element = input.required<ElementDraft<MenuEntry>>();
   protected readonly lines: readonly RestrictLine[] = ['authStates', 'platforms', 'requiredGroups', 'restrictedGroups', 'availableAt'];
   protected readonly labels = {
-    authStates: 'Restrict Authenticated',
-    platforms: 'Restrict Platforms',
-    availableAt: 'Only Show Locations',
+    authStates: 'Restrict authenticated',
+    platforms: 'Restrict platforms',
+    availableAt: 'Only show locations',
   };
 }

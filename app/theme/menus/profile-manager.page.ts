@@ -41,10 +41,10 @@ export class ProfileManager {
       rows: [
         { label: 'Links', key: 'customPages', control: 'list', of: menuEntries({ savedAtOnce: true }) },
         { label: 'Settings', control: 'heading' },
-        { label: 'Show Store Selection', key: 'showLocation', control: 'toggle' },
-        { label: 'Show Payment Cards', key: 'showPaymentCards', control: 'toggle' },
-        { label: 'Show Phone', key: 'showPhone', control: 'toggle' },
-        { label: 'Show Profile Image', key: 'showProfileImage', ...unused, control: 'toggle' },
+        { label: 'Show store selection', key: 'showLocation', control: 'toggle' },
+        { label: 'Show payment cards', key: 'showPaymentCards', control: 'toggle' },
+        { label: 'Show phone', key: 'showPhone', control: 'toggle' },
+        { label: 'Show profile image', key: 'showProfileImage', ...unused, control: 'toggle' },
       ],
     },
   ];

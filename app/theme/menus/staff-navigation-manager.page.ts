@@ -20,8 +20,8 @@ function isSpecialType(route: string | null | undefined) {
 }
 
 const devices = [
-  { text: 'iPhone (Notch or Island)', role: 'screenshotSafeTopPx=55&screenshotSafeBottomPx=30&forceMenu=true' },
-  { text: 'Android (Camera)', role: 'screenshotSafeTopPx=30&forceMenu=true' },
+  { text: 'iPhone (notch or island)', role: 'screenshotSafeTopPx=55&screenshotSafeBottomPx=30&forceMenu=true' },
+  { text: 'Android (camera)', role: 'screenshotSafeTopPx=30&forceMenu=true' },
 ];
 
 /** The pages that the staff of a location have at hand, or those of which the stores show pictures: the address says which. */
@@ -31,7 +31,7 @@ const devices = [
   template: `
     <app-editor-page
       listRoute="/controls/theme"
-      [heading]="isScreenshots ? 'Screenshots' : 'Staff Pages'"
+      [heading]="isScreenshots ? 'Screenshots' : 'Staff pages'"
       [draft]="$any(draft)"
       [form]="form"
       [help]="help"

@@ -24,13 +24,13 @@ const views = [
   template: `
     <div class="columns">
       <div>
-        <h2>Current Value</h2>
+        <h2>Current value</h2>
         @if (current()) {
           <span class="swatch" [style.background]="current()"></span>{{ current() }}
         }
       </div>
       <div>
-        <h2>New Value</h2>
+        <h2>New value</h2>
         @if (modcolor() !== current()) {
           <span class="swatch" [style.background]="modcolor()"></span>{{ modcolor() }}
         }

@@ -14,25 +14,25 @@ import { isNative } from '../../platform/phone/device';
   imports: [IonButton, IonIcon],
   template: `
     <div>
-      <h2>Existing Image</h2>
+      <h2>Existing image</h2>
       @if (current()) {
         <img [src]="current()" alt="The present picture" />
-        <ion-button expand="block" fill="outline" color="danger" (click)="remove.emit()">Delete Image</ion-button>
+        <ion-button expand="block" fill="outline" color="danger" (click)="remove.emit()">Delete image</ion-button>
       } @else {
         <p class="muted">None</p>
       }
     </div>
     <div>
-      <h2>New Image</h2>
+      <h2>New image</h2>
       @if (modimage() !== (current() || null)) {
         <img [src]="modimage()" alt="The new picture" />
-        <ion-button expand="block" fill="outline" color="medium" (click)="modimage.set(current() || null)">Discard Changes</ion-button>
+        <ion-button expand="block" fill="outline" color="medium" (click)="modimage.set(current() || null)">Discard changes</ion-button>
       } @else {
         <ion-button expand="block" fill="outline" (click)="launchMediaSelector('image')">
-          <ion-icon slot="start" name="images-outline" aria-hidden="true" />Select Image
+          <ion-icon slot="start" name="images-outline" aria-hidden="true" />Select image
         </ion-button>
         <ion-button expand="block" fill="outline" (click)="native ? procureImage() : browserGetImage()">
-          <ion-icon slot="start" name="cloud-upload-outline" aria-hidden="true" />Upload Image
+          <ion-icon slot="start" name="cloud-upload-outline" aria-hidden="true" />Upload image
         </ion-button>
       }
     </div>

@@ -41,8 +41,8 @@ const menu = [
               } @else {
                 <strong>{{ name }}</strong>
               }
-              <ion-button expand="block">Signup</ion-button>
-              <ion-button expand="block" fill="outline">Login</ion-button>
+              <ion-button expand="block">Sign up</ion-button>
+              <ion-button expand="block" fill="outline">Sign in</ion-button>
             </div>
           }
           @case ('Controls') {

@@ -7,9 +7,9 @@ test('a search and a group find their variables, in the order of the page', () =
   const cases: [term: string, group: string, names: string[] | number][] = [
     ['', '', 33],
     ['CONTRAST', '', 6],
-    ['icon', 'profile', ['Profile Icon Color']],
-    ['buttonradius', '', ['Button Radius']],
-    ['', 'Controls', ['Controls Header Background Color']],
+    ['icon', 'profile', ['Profile icon color']],
+    ['buttonradius', '', ['Button radius']],
+    ['', 'Controls', ['Controls header background color']],
     ['', 'controls', 0],
   ];
   for (const [term, group, expected] of cases) {

@@ -23,7 +23,7 @@ export function assetRows(asset: PlatformAssetRecord, place: number, classes: El
     );
   }
   if (isClass(asset)) {
-    rows.push({ label: 'Recurring Classes', key: its('bookableConfigs'), control: 'list', of: classes, expected: true });
+    rows.push({ label: 'Recurring classes', key: its('bookableConfigs'), control: 'list', of: classes, expected: true });
   }
   return rows;
 }
@@ -53,7 +53,7 @@ export function classKind(zone: () => string): ElementKind<BookableRule> {
   const weekly = weeklyRule(zone);
   return {
     ...weekly,
-    name: 'Recurring Class',
+    name: 'Recurring class',
     fresh: () => ({ ...newRule(newId(), null), rewardEarner: false, rewardClaimable: false }),
     problem: ({ days }) => (days.some(({ selected }) => selected) ? null : 'Choose the days of the class'),
     rows: [

@@ -28,7 +28,7 @@ import { devicePlatforms } from '../../platform/phone/device';
   imports: [IonButton, IonIcon, IonList, ListRowComponent],
   template: `
     <ion-button expand="block" fill="outline" (click)="select()">
-      <ion-icon slot="start" name="folder" aria-hidden="true" />{{ files()?.length ? 'Select Another Folder' : 'Select Folder' }}
+      <ion-icon slot="start" name="folder" aria-hidden="true" />{{ files()?.length ? 'Select another folder' : 'Select folder' }}
     </ion-button>
     @if (files()?.length) {
       <ion-list>

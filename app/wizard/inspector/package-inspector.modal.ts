@@ -68,7 +68,7 @@ export class WizardPackageInspectorPage {
 
   protected readonly heading = computed(() => {
     const name = this.package().name ?? '';
-    return windowWidth() < 600 ? name : `"${name}" Package Installer`;
+    return windowWidth() < 600 ? name : `"${name}" package installer`;
   });
   protected readonly tabs = computed((): Tab[] => [
     { value: 'intro', label: 'Package', icon: 'information-circle' },

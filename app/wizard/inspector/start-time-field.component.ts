@@ -26,14 +26,14 @@ function spoken(hour: number, minutes?: number): string {
       </div>
     }
     @if (hour() === null) {
-      <h3 id="hours">Select Hour</h3>
+      <h3 id="hours">Select hour</h3>
       <div role="group" aria-labelledby="hours">
         @for (one of hourSelections; track one) {
           <ion-chip [appPressed]="false" (click)="hour.set(one)">{{ spoken(one) }}</ion-chip>
         }
       </div>
     } @else if (!value()) {
-      <h3 id="minutes">Select Minutes</h3>
+      <h3 id="minutes">Select minutes</h3>
       <div role="group" aria-labelledby="minutes">
         @for (one of minutesSelections; track one) {
           <ion-chip [appPressed]="false" (click)="selectMinutes(one)">{{ one || '00' }}</ion-chip>

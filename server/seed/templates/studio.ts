@@ -176,7 +176,7 @@ export const studio: Template = {
     description:
       `A home page, weekly classes, personal training, a membership that pays for “${classes.name}”, a small shop, a health check and a ` +
       'card for regulars. Change whatever you like later. Where the membership shall pay for other classes, too, add a second code ' +
-      'under “Discount Codes”.',
+      'under “Discount codes”.',
   },
   built: {
     content_container: [home],

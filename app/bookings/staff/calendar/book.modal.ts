@@ -33,7 +33,7 @@ import { Overlays } from '../../../platform/overlays/overlays.service';
     </ion-content>
     <ion-footer>
       <div class="foot">
-        <ion-button expand="block" [disabled]="!chosen()" (click)="overlays.closeModal(chosen(), 'book')">Book Now</ion-button>
+        <ion-button expand="block" [disabled]="!chosen()" (click)="overlays.closeModal(chosen(), 'book')">Book now</ion-button>
       </div>
     </ion-footer>
   `,

@@ -308,8 +308,8 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     const { role } = await this.overlays.ask({
       header: 'Action',
       buttons: [
-        { text: 'Add Booking', role: 'book' },
-        { text: 'Add Placeholder', role: 'block' },
+        { text: 'Add booking', role: 'book' },
+        { text: 'Add placeholder', role: 'block' },
       ],
     });
     if (role === 'book') await this.book(bookable, time);
@@ -350,7 +350,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     const asked = () => firstValueFrom(this.payments.checkBooking(copyOfBookable(bookable), copyOfItem(item), time));
     const answer = await this.overlays.busy(() => asked().catch((failure: unknown) => console.error(failure)));
     if (!answer) return;
-    const allowed = answer.allow || (await this.overlays.confirm('Warning', answer.message, 'Ignore and Book'));
+    const allowed = answer.allow || (await this.overlays.confirm('Warning', answer.message, 'Ignore and book'));
     this.selectedBookableItem.set(null);
     if (!allowed) return;
     const queryParams = { mode: 'user', bookableId: bookable.id, bookableItemId: item.id, time: time.toISOString() };

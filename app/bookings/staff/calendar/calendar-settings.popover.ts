@@ -47,7 +47,7 @@ export interface CalendarSettings {
         @if (focused) {
           <ion-item button [detail]="false" (click)="showBookings(bookable.id)">
             <ion-icon slot="start" name="calendar" aria-hidden="true" />
-            <ion-label>All Bookings</ion-label>
+            <ion-label>All bookings</ion-label>
           </ion-item>
         }
       }

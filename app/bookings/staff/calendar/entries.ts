@@ -192,7 +192,7 @@ export function defineRecurringUnavilabilityEvents(
         .map(([from, to]) => [from, to].map((minutes) => momentOf(date + minutes * minute, zone)) as [Date, Date])
         .filter(([, end]) => end > now)
         .map(([start, end]): SummaryCalendarEvent => ({
-          title: `Recurring Unavailability: ${pause.name}`,
+          title: `Recurring unavailability: ${pause.name}`,
           start: start < now ? now : start,
           end,
           color: blockedOut,

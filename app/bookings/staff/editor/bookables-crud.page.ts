@@ -90,7 +90,7 @@ const settled = 3000;
       <ng-template appRow="id">
         <ion-item>
           <ion-label>Reminders</ion-label>
-          <ion-button slot="end" fill="clear" aria-label="Add Reminder" (click)="openAutoreminder('add')">
+          <ion-button slot="end" fill="clear" aria-label="Add reminder" (click)="openAutoreminder('add')">
             <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
           </ion-button>
         </ion-item>
@@ -124,7 +124,7 @@ const settled = 3000;
               </ion-button>
             }
             @if (its.recurringOptions.bookableItems.length) {
-              <ion-button expand="block" fill="clear" color="danger" (click)="deletePastBookableItems()">Delete Items</ion-button>
+              <ion-button expand="block" fill="clear" color="danger" (click)="deletePastBookableItems()">Delete items</ion-button>
             } @else {
               <ion-button expand="block" fill="outline" (click)="segment.set('rules')">
                 <ion-icon slot="start" name="repeat" aria-hidden="true" />Repeat it every week
@@ -161,7 +161,7 @@ export class BookablesCrud {
 
   protected readonly help = help;
   protected readonly restrictLines: readonly RestrictLine[] = ['authStates', 'platforms', 'requiredGroups', 'restrictedGroups'];
-  protected readonly restrictLabels = { authStates: 'Only Show Authenticated', platforms: 'Only Show Platforms' };
+  protected readonly restrictLabels = { authStates: 'Only show authenticated', platforms: 'Only show platforms' };
 
   protected readonly segment = signal('details');
   protected readonly draft = itemDraft<BookableRecord>(bookableCollections, {
@@ -229,7 +229,7 @@ export class BookablesCrud {
     segments: orNone(recordChoices(features.segments.items)),
     rule: ruleKind(this.around, this.overlays, (dates) => this.booked(dates)) as Any,
     date: classKind(this.around, this.showsPast) as Any,
-    collectionRow: { ...this.draft.collectionRow, label: 'Switch Collection' },
+    collectionRow: { ...this.draft.collectionRow, label: 'Switch collection' },
     hasClasses: () => this.bookables.bookables().some(({ recurranceConfigs }) => recurranceConfigs?.length),
   });
   protected readonly form = form(this.draft.record, (path) => {
@@ -256,12 +256,12 @@ export class BookablesCrud {
 
   protected async deletePastBookableItems() {
     const { role } = await this.overlays.ask({
-      header: 'Delete Items',
+      header: 'Delete items',
       message: 'Delete all past bookable items?',
       buttons: [
         { text: 'Cancel', role: 'cancel' },
-        { text: 'Delete Past', role: 'past' },
-        { text: 'Delete All', role: 'all' },
+        { text: 'Delete past', role: 'past' },
+        { text: 'Delete all', role: 'all' },
       ],
     });
     if (role === 'all') await this.deleteAll();
@@ -277,8 +277,8 @@ export class BookablesCrud {
           message: 'As long as it is there, it makes all classes again within a day. Those that you have called off stay closed.',
           buttons: [
             { text: 'Cancel', role: 'cancel' },
-            { text: 'Keep Rules', role: 'dates' },
-            { text: 'Delete Rules', role: 'rules' },
+            { text: 'Keep rules', role: 'dates' },
+            { text: 'Delete rules', role: 'rules' },
           ],
         });
     if (role !== 'dates' && role !== 'rules') return;
@@ -288,7 +288,7 @@ export class BookablesCrud {
 
   protected async autoCreateRecurringUnavailabilities() {
     const sure = await this.overlays.confirm(
-      'Auto Create',
+      'Auto create',
       'Do you wish to auto create recurring unavailabilities for the bookable? This will use all other bookables class rules to create ' +
         'unavailabilities. You can edit them from there.',
       'Create',

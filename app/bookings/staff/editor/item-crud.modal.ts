@@ -69,7 +69,7 @@ const most = 366;
         </div>
       } @else if (!its.record().configId) {
         <ion-button expand="block" fill="outline" [disabled]="!its.form().valid()" (click)="useBaseRule()">
-          <ion-icon slot="start" name="repeat" aria-hidden="true" />Convert to Weekly Rule
+          <ion-icon slot="start" name="repeat" aria-hidden="true" />Convert to weekly rule
         </ion-button>
       }
     </app-element-modal>
@@ -101,7 +101,7 @@ export class ItemCrudModal {
 
   protected async useBaseRule() {
     const sure = await this.overlays.confirm(
-      'Convert to Weekly Rule',
+      'Convert to weekly rule',
       'This will convert the existing item into a rule. All existing items with the same name and weekly times will be converted into ' +
         'rule occurrence. Rules only manage 6 weeks worth of bookings, any existing items beyond this period will be removed on converting.',
       'Convert',

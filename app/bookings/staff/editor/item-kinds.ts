@@ -28,8 +28,8 @@ export interface Around {
 /** Who can book it, and by which filters members find it. */
 export const commonRows = ({ record, groups }: Around): FieldRow<BookableItem & BookableRule>[] => [
   { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
-  { label: 'Only Show Segment', key: 'requiredGroups', control: 'choice', several: true, choices: groups },
-  { label: "Don't Show Segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
+  { label: 'Only show segment', key: 'requiredGroups', control: 'choice', several: true, choices: groups },
+  { label: "Don't show segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
   {
     label: 'Filters',
     key: 'filterIds',
@@ -65,7 +65,7 @@ export function appointmentKind(its: Around): ElementKind<BookableItem> {
       { ...priceRow, placeholder: 'na' },
       { label: 'Length', key: 'bookingLength', control: 'choice', choices: lengths(1, 10), placeholder: 'select', required: true },
       {
-        label: 'Post Prep',
+        label: 'Post prep',
         key: 'postBookingPrepLength',
         control: 'choice',
         choices: lengths(0, 5),
@@ -73,7 +73,7 @@ export function appointmentKind(its: Around): ElementKind<BookableItem> {
         help: 'Kept free after each appointment.',
       },
       {
-        label: 'Split Gap',
+        label: 'Split gap',
         key: 'splitBookingGap',
         control: 'choice',
         choices: lengths(0, 10),
@@ -81,7 +81,7 @@ export function appointmentKind(its: Around): ElementKind<BookableItem> {
         help: 'A pause in the middle, in which others can book.',
       },
       {
-        label: 'Split Length',
+        label: 'Split length',
         key: 'splitBookingLength',
         control: 'choice',
         choices: lengths(0, 10),
@@ -156,7 +156,7 @@ export function classKind(its: Around, showsPast: () => boolean): ClassKind {
         control: 'warning',
         when: (item) => !isOwn(item),
       },
-      { label: 'Start Time', key: 'startTime', control: 'own', required: true, when: isOwn },
+      { label: 'Start time', key: 'startTime', control: 'own', required: true, when: isOwn },
       { label: 'Duration (mins)', key: 'endTime', control: 'own', required: true, when: (item) => isOwn(item) && !!item.startTime },
       priceRow,
       capacityRow,

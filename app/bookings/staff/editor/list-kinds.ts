@@ -66,7 +66,7 @@ export const unavailabilityKind: ElementKind<RecurringUnavailability> = {
   rows: [
     { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
     { label: 'Day', key: 'day', control: 'choice', choices: choices(weekdays), expected: true },
-    { label: 'Starts At', key: 'start', control: 'time', step: 15, expected: true },
+    { label: 'Starts at', key: 'start', control: 'time', step: 15, expected: true },
     { label: 'Duration (mins)', key: 'duration', control: 'number', placeholder: '60' },
   ],
 };

@@ -29,7 +29,7 @@ export const weeklyRule = (zone: () => string) =>
           return elsewhere ? `On the clocks of the location (${elsewhere})` : undefined;
         },
       },
-      { label: 'Duration (Mins)', key: 'duration', control: 'number', placeholder: '..' },
+      { label: 'Duration (mins)', key: 'duration', control: 'number', placeholder: '..' },
       { label: 'Price', key: 'price', control: 'number', placeholder: '...' },
     ],
     modal: () => import('./rule-crud.modal').then((m) => m.RuleCrudModal),
@@ -73,12 +73,12 @@ export function ruleKind(its: Around, overlays: Overlays, booked: Booked): Eleme
 
     async beforeDelete({ id }) {
       const { role } = await overlays.ask({
-        header: 'Delete Rule',
+        header: 'Delete rule',
         message: 'Choose from the following rule deletion options.',
         buttons: [
           { text: 'Cancel', role: 'cancel' },
-          { text: 'Delete Rule Only', role: 'rule' },
-          { text: 'Delete Rule & Items', role: 'items' },
+          { text: 'Delete rule only', role: 'rule' },
+          { text: 'Delete rule & items', role: 'items' },
         ],
       });
       if (role !== 'rule' && role !== 'items') return false;
@@ -90,16 +90,16 @@ export function ruleKind(its: Around, overlays: Overlays, booked: Booked): Eleme
 
 async function askAboutOld(overlays: Overlays, number: number, booked: string): Promise<OldDates> {
   const { role } = await overlays.ask({
-    header: 'Rule Items',
+    header: 'Rule items',
     message:
       `Your rule change has removed or changed start/end times for ${number} bookable items previously created by the rule. ${booked}\n\n ` +
       'Would you like to delete those items automatically or retain them and create the new items as well, or reconcile to adjust the old ' +
       'items to the new times.',
     cssClass: 'keeps-line-breaks',
     buttons: [
-      { text: 'Reconcile Old Items', role: 'reconcile' },
-      { text: 'Retain Old Items', role: 'cancel' },
-      { text: 'Delete Old Items', role: 'delete' },
+      { text: 'Reconcile old items', role: 'reconcile' },
+      { text: 'Retain old items', role: 'cancel' },
+      { text: 'Delete old items', role: 'delete' },
     ],
   });
   return role === 'reconcile' || role === 'delete' ? role : 'retain';

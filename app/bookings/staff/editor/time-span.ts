@@ -14,7 +14,7 @@ const minute = 60_000;
   imports: [DateFieldComponent],
   template: `
     <app-date-field
-      label="Start Time"
+      label="Start time"
       [required]="true"
       [zone]="zone()"
       [step]="15"

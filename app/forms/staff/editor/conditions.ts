@@ -5,13 +5,13 @@ type Condition = Pick<FormField, 'conditionalOperator' | 'conditionalOperatorTyp
 
 export const operators: readonly { value: ConditionalOperator | null; label: string; words: string }[] = [
   { value: 'equals', label: 'Equals', words: 'is' },
-  { value: 'does-not-equal', label: 'Does Not Equal', words: 'is not' },
-  { value: 'is-greater-than', label: 'Is Greater Than', words: 'is greater than' },
-  { value: 'is-less-than', label: 'Is Less Than', words: 'is less than' },
-  { value: 'is-greater-than-or-equal-to', label: 'Is Greater Than Or Equal To', words: 'is at least' },
-  { value: 'is-less-than-or-equal-to', label: 'Is Less Than Or Equal To', words: 'is at most' },
+  { value: 'does-not-equal', label: 'Does not equal', words: 'is not' },
+  { value: 'is-greater-than', label: 'Is greater than', words: 'is greater than' },
+  { value: 'is-less-than', label: 'Is less than', words: 'is less than' },
+  { value: 'is-greater-than-or-equal-to', label: 'Is greater than or equal to', words: 'is at least' },
+  { value: 'is-less-than-or-equal-to', label: 'Is less than or equal to', words: 'is at most' },
   { value: 'includes', label: 'Includes', words: 'includes' },
-  { value: 'does-not-include', label: 'Does Not Include', words: 'does not include' },
+  { value: 'does-not-include', label: 'Does not include', words: 'does not include' },
   { value: null, label: 'None', words: '' },
 ];
 

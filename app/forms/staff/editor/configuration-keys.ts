@@ -15,7 +15,7 @@ const rowsOn = (on: FieldType, rows: readonly Row[]): ConfigurationKey[] =>
 
 const placeholder: Row = ['Placeholder', 'placeholder'];
 const linkFormatter: Row = [
-  'Link Formatter',
+  'Link formatter',
   'link_formatter',
   'Makes a link of the answer. Write the address with "${}" where the answer goes, e.g. "https://example.com/${}". "${}" alone if people ' +
     'enter whole links.',
@@ -39,12 +39,12 @@ const selectRows = (kind: 'radio' | 'checkbox', [ids, icons, where, order, limit
   ],
   [icons!, `${kind}_options_icons`, 'write icons separated by commas which correspond to each option outlined'],
   [
-    'Dynamic Path',
+    'Dynamic path',
     `dynamic_${kind}_options_path`,
     `The path of a collection in the database whose records are the options, e.g. user/{uid}/custom/object. ${mayRead}`,
   ],
   [
-    'Dynamic Display Property',
+    'Dynamic display property',
     `dynamic_${kind}_options_id_property`,
     'The property of each record that is shown, or several of them as in "{{firstName}} {{lastName}}".',
   ],
@@ -53,54 +53,54 @@ const selectRows = (kind: 'radio' | 'checkbox', [ids, icons, where, order, limit
   [limit!, `dynamic_${kind}_options_limit`, 'override the default limit for the dynamic options'],
   placeholder,
   ['Display', 'select_display', 'defaults to alert. can select modal for larger lists. can be inline for smaller lists'],
-  ['Modal Searchable', 'select_modal_searchable', 'if modal can set to true to enable search'],
+  ['Modal searchable', 'select_modal_searchable', 'if modal can set to true to enable search'],
   [filter!, 'select_modal_filter_options', 'add comma separated values'],
 ];
 
 /** All settings that staff can choose from. */
 export const keys: readonly ConfigurationKey[] = [
-  ...rowsOn('input_text', [placeholder, linkFormatter, ['Link Replace', 'link_replacer', replacerNote]]),
+  ...rowsOn('input_text', [placeholder, linkFormatter, ['Link replace', 'link_replacer', replacerNote]]),
   ...rowsOn('input_number', [
     placeholder,
-    ['Phone Number', 'phone', 'If this field is set to yes, when the form submits the user’s phone number will be updated to this value.'],
+    ['Phone number', 'phone', 'If this field is set to yes, when the form submits the user’s phone number will be updated to this value.'],
     [
       'Currency',
       'currency',
       'In the form submission the currency will be automatically formatted according to the ISO 4217 currency code you input below. Eg. ' +
         'AUD, USD, GBP, SGD, AED',
     ],
-    ['Currency Step', 'currency-step', 'code || symbol || symbol-narrow'],
+    ['Currency step', 'currency-step', 'code || symbol || symbol-narrow'],
     [
-      'Currency Digit',
+      'Currency digit',
       'currency-digits',
       'numberOfInteger:minimumFractions-maxFractions. eg 3.2-2 will produce 100.45 4.1-1 will produce 5000.5',
     ],
-    ['Increment Up Button', 'incriment_up_button'],
-    ['Increment Down Button', 'incriment_down_button'],
-    ['Increment Amount', 'incriment_amount'],
-    ['Increment Only', 'incriment_only'],
+    ['Increment up button', 'incriment_up_button'],
+    ['Increment down button', 'incriment_down_button'],
+    ['Increment amount', 'incriment_amount'],
+    ['Increment only', 'incriment_only'],
   ]),
   ...rowsOn('text_area', [
     placeholder,
     ['Rows', 'rows', 'Set the number of rows in height you would like the text area to have'],
     ['AutoGrow', 'autoGrow', 'Set value to true if you want the text area to automatically grow in height as the text gets longer'],
     linkFormatter,
-    ['Link Link Replacer', 'link_replacer', replacerNote],
+    ['Link replacer', 'link_replacer', replacerNote],
   ]),
   ...rowsOn(
     'radio_select',
-    selectRows('radio', ['Ids', 'Icons', 'Dynamic Where Query', 'Dynamic Order Query', 'Dynamic Limits', 'Modal Filter Options']),
+    selectRows('radio', ['Ids', 'Icons', 'Dynamic where query', 'Dynamic order query', 'Dynamic limits', 'Modal filter options']),
   ),
   ...rowsOn(
     'checkbox_select',
-    selectRows('checkbox', ["Options ID's", 'Options Icons', 'Dynamic Where', 'Dynamic Order', 'Dynamic Limit', 'Modal Filter']),
+    selectRows('checkbox', ["Options ID's", 'Options icons', 'Dynamic where', 'Dynamic order', 'Dynamic limit', 'Modal filter']),
   ),
   ...rowsOn('date', [
     ['Presentation', 'presentation', '"date" | "date-time" | "month" | "month-year" | "time" | "time-date" | "year"'],
     ['Min', 'min'],
     ['Max', 'max'],
-    ['Date Value', 'value'],
-    ['Data as Timestamp', 'data_as_timestamp', 'true will store data as timestamp for server side sorting and querying'],
+    ['Date value', 'value'],
+    ['Data as timestamp', 'data_as_timestamp', 'true will store data as timestamp for server side sorting and querying'],
   ]),
   ...rowsOn('range', [
     ['Min', 'min'],
@@ -108,56 +108,56 @@ export const keys: readonly ConfigurationKey[] = [
     ['Step', 'step'],
   ]),
   ...rowsOn('image', [
-    ['Camera Default', 'camera_default', 'Set value true to have this item default to a camera on android or ios'],
-    ['Device Default', 'device_default', 'Set value true to have this item default to a library on android or ios'],
-    ['Library Default', 'library_default', 'Set value true to have this item default to the user’s media library'],
-    ["Don't Show Library", 'dont_show_library', 'Set value to true and image selection options will exclude the user’s media library'],
-    ["Don't Show Device", 'dont_show_device', 'Set value to true and image selection options will exclude the device'],
-    ["Don't Show Camera", 'dont_show_camera', 'Set value to true and image selection options will exclude the camera (if available)'],
+    ['Camera default', 'camera_default', 'Set value true to have this item default to a camera on android or ios'],
+    ['Device default', 'device_default', 'Set value true to have this item default to a library on android or ios'],
+    ['Library default', 'library_default', 'Set value true to have this item default to the user’s media library'],
+    ["Don't show library", 'dont_show_library', 'Set value to true and image selection options will exclude the user’s media library'],
+    ["Don't show device", 'dont_show_device', 'Set value to true and image selection options will exclude the device'],
+    ["Don't show camera", 'dont_show_camera', 'Set value to true and image selection options will exclude the camera (if available)'],
   ]),
   ...rowsOn('map', [
-    ['Map Form ID', 'form_id', 'you must set the id of the subordinate form'],
+    ['Map form ID', 'form_id', 'you must set the id of the subordinate form'],
     [
-      'Map Key',
+      'Map key',
       'map_key',
       'this is the property of the json object as setup in the subordinate form. ie "id" or "name". defaults to "name"',
     ],
     [
-      'Map Heading Key',
+      'Map heading key',
       'map_heading_key',
       `must enter string containing the 'id' or 'name' of form fields in specified form_id. default will show nothing if not set`,
     ],
     [
-      'Map Sub-Heading Key',
+      'Map sub-heading key',
       'map_subheading_key',
       `must enter string containing 'id' or 'name' of form field in specified form_id. default will show nothing if not set`,
     ],
-    ['Map Display', 'display', 'modal or popover... default modal'],
+    ['Map display', 'display', 'modal or popover... default modal'],
   ]),
   ...rowsOn('array', [
-    ['Array Form ID', 'form_id', 'must set the id of the form you would like to use as a subordinate form'],
-    ['Array Map Key', 'map_key', 'field "id" or "name". default to name'],
-    ['Array Map Heading Key', 'map_heading_key', 'must enter string containing id or name of form field in specified form_id'],
-    ['Array Map Sub-Heading Key', 'map_subheading_key', 'must enter string containing id or name of form field in specified form_id'],
-    ['Array Display', 'display', 'modal or popover... default modal'],
+    ['Array form ID', 'form_id', 'must set the id of the form you would like to use as a subordinate form'],
+    ['Array map key', 'map_key', 'field "id" or "name". default to name'],
+    ['Array map heading key', 'map_heading_key', 'must enter string containing id or name of form field in specified form_id'],
+    ['Array map sub-heading key', 'map_subheading_key', 'must enter string containing id or name of form field in specified form_id'],
+    ['Array display', 'display', 'modal or popover... default modal'],
   ]),
   ...rowsOn('location', [
-    ['Data as Geohash', 'data_as_geohash'],
+    ['Data as geohash', 'data_as_geohash'],
     ['Omit GPS', 'omit_gps'],
-    ['Default Zoom', 'default_zoom'],
+    ['Default zoom', 'default_zoom'],
   ]),
-  ...rowsOn('file', [['File Type', 'type']]),
+  ...rowsOn('file', [['File type', 'type']]),
   ...rowsOn('picker', [
-    ['Column Names', 'column_name', 'Enter column names separated by commas'],
+    ['Column names', 'column_name', 'Enter column names separated by commas'],
     [
-      'Column Options',
+      'Column options',
       'column_options',
       'Enter the column name followed by a comma, then each option separated by commas. eg. column1,option1,option2,option3. If you want ' +
         'to support more than 1 column, after you have completed the first column, add a comma then the next column name followed by a ' +
         'comma, then each option separated by commas. eg. column1,option1,option2,option3,column2,option1,option2,option3',
     ],
     [
-      'Column Values',
+      'Column values',
       'column_value',
       'Enter the column name followed by a comma, then each value separated by commas. eg. column1,value1,value2,value3. If you want to ' +
         'support more than 1 column, after you have completed the first column, add a comma then the next column name followed by a ' +

@@ -31,8 +31,8 @@ export const scopeRows = ({ relators }: EntityAround): Row[] => {
       choices: objectScopes.map(({ type, per, rule }) => ({ value: type, label: `Per ${per}. ${rule}` })),
       when: isEntity,
     },
-    { label: 'Attached Relator', key: 'object_relevant_relator_id', control: 'choice', choices: relators, when: ofRelator },
-    { label: 'Parent Relator', key: 'object_parent_relator_id', control: 'choice', choices: relators, when: ofRelator },
+    { label: 'Attached relator', key: 'object_relevant_relator_id', control: 'choice', choices: relators, when: ofRelator },
+    { label: 'Parent relator', key: 'object_parent_relator_id', control: 'choice', choices: relators, when: ofRelator },
   ];
 };
 
@@ -43,16 +43,16 @@ const propertyChoices = (form: () => FormRecord) => () => [...new Set(answerKeys
 export function propertyRows({ form }: EntityAround): Row[] {
   const choices = () => [...propertyChoices(form)(), none];
   return [
-    { label: 'Heading Property', key: 'object_heading_property', control: 'choice', choices },
-    { label: 'Subheading Property', key: 'object_subheading_property', control: 'choice', choices, when: isEntity },
+    { label: 'Heading property', key: 'object_heading_property', control: 'choice', choices },
+    { label: 'Subheading property', key: 'object_subheading_property', control: 'choice', choices, when: isEntity },
     {
-      label: 'Subheading If Date Format',
+      label: 'Subheading if date format',
       key: 'object_date_format_display',
       control: 'text',
       placeholder: 'M/d/yy, h:mm a',
       when: ({ object, object_subheading_property, items }) => object && !!object_subheading_property && items.length > 0,
     },
-    { label: 'Image Property', key: 'object_image_property', control: 'choice', choices, when: isEntity },
+    { label: 'Image property', key: 'object_image_property', control: 'choice', choices, when: isEntity },
   ];
 }
 
@@ -132,7 +132,7 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
     { label: 'Limit', key: 'object_limit', control: 'number', placeholder },
     { label: 'Filters', key: 'object_filters', control: 'list', of: filterKind(form) },
     {
-      label: 'Sort By',
+      label: 'Sort by',
       key: 'object_sort_byproperty',
       control: 'choice',
       choices: () => [...propertyChoices(form)(), { value: 'index', label: 'index' }, none],
@@ -142,7 +142,7 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
       help: 'By index, people put the records in order themselves.',
     },
     {
-      label: 'Sort Direction',
+      label: 'Sort direction',
       key: 'object_sort_direction',
       control: 'choice',
       choices: [
@@ -151,7 +151,7 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
       ],
       when: isSorted,
     },
-    { label: 'Sort On The Device', key: 'object_sort_frontend', control: 'toggle', when: isSorted },
+    { label: 'Sort on the device', key: 'object_sort_frontend', control: 'toggle', when: isSorted },
 
     { label: 'None', control: 'heading' },
     { label: 'Message', key: 'object_nonemessage', control: 'text', placeholder },
@@ -162,7 +162,7 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
     { label: 'Save', key: 'saveRoute', control: 'link' },
     { label: 'Use', key: 'object_use_route', control: 'link' },
     {
-      label: 'Use All',
+      label: 'Use all',
       key: 'object_use_allformobjects',
       control: 'link',
       help:

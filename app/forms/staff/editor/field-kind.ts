@@ -53,7 +53,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
   const comparesWith = (type: FormField['conditionalOperatorType']) => (field: FormField) =>
     isConditional(field) && field.conditionalOperatorType === type;
 
-  const start = { label: 'Default Value', key: 'value' } as const;
+  const start = { label: 'Default value', key: 'value' } as const;
   const required = { key: 'conditionalRequiredValue' } as const;
 
   const rows: readonly FieldRow<FormField>[] = [
@@ -150,7 +150,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
 
     { label: 'Conditional', control: 'heading' },
     {
-      label: 'Conditional Field',
+      label: 'Conditional field',
       key: 'conditionalItemId',
       control: 'choice',
       choices: () => [
@@ -165,14 +165,14 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
     },
     { label: 'Shown', control: 'reading', text: (field) => conditionText(field, form().items), when: isConditional },
     {
-      label: 'Conditional Operator',
+      label: 'Conditional operator',
       key: 'conditionalOperator',
       control: 'choice',
       choices: operators.map(({ value, label }) => ({ value, label })),
       when: isConditional,
     },
     {
-      label: 'Conditional Type',
+      label: 'Conditional type',
       key: 'conditionalOperatorType',
       control: 'choice',
       choices: [
@@ -185,38 +185,38 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
     },
     {
       ...required,
-      label: 'Conditional Value (Text)',
+      label: 'Conditional value (text)',
       control: 'text',
       placeholder,
       when: (field) => comparesWith('string')(field) && !options(field).length,
     },
     {
       ...required,
-      label: 'Conditional Value',
+      label: 'Conditional value',
       control: 'own',
       when: (field) => comparesWith('string')(field) && options(field).length > 0,
     },
-    { ...required, label: 'Conditional Value (Number)', control: 'number', placeholder, when: comparesWith('number') },
+    { ...required, label: 'Conditional value (number)', control: 'number', placeholder, when: comparesWith('number') },
     {
       ...required,
-      label: 'Conditional Value (Special)',
+      label: 'Conditional value (special)',
       control: 'choice',
       choices: [
         { value: true, label: 'True' },
         { value: false, label: 'False' },
         { value: null, label: 'Null' },
-        { value: [], label: 'Empty Array' },
+        { value: [], label: 'Empty array' },
       ],
       when: comparesWith('special'),
     },
-    { label: 'Only Show Segment', key: 'requiredGroups', control: 'choice', several: true, choices: groups },
-    { label: "Don't Show Segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
+    { label: 'Only show segment', key: 'requiredGroups', control: 'choice', several: true, choices: groups },
+    { label: "Don't show segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
 
     { label: 'Explanatory', control: 'heading' },
     { label: 'Description', key: 'description', control: 'textarea', placeholder: '..' },
-    { label: 'Review to Respond', key: 'reviewToRespondMarkdown', control: 'textarea', placeholder: '..' },
-    { label: 'Explanatory Information', key: 'explanation', control: 'textarea', placeholder: '..' },
-    { label: 'Explanatory Link', key: 'explanationLink', control: 'link', placeholder: '..' },
+    { label: 'Review to respond', key: 'reviewToRespondMarkdown', control: 'textarea', placeholder: '..' },
+    { label: 'Explanatory information', key: 'explanation', control: 'textarea', placeholder: '..' },
+    { label: 'Explanatory link', key: 'explanationLink', control: 'link', placeholder: '..' },
     { label: 'Id', control: 'reading', text: ({ id }) => id },
   ];
 
@@ -246,7 +246,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       if (isIncomplete) return field.type ? 'Name is missing' : 'Type is missing';
       return keyProblem(field, form(), stored()) ?? defaultOf(field);
     },
-    duplicated: ({ name }) => ({ name: `${name ?? ''} - Duplicate` }),
+    duplicated: ({ name }) => ({ name: `${name ?? ''} - duplicate` }),
     modal: () => import('./form-item-crud.modal').then((m) => m.FormItemCrudModal),
   };
 }

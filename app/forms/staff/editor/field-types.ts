@@ -13,7 +13,7 @@ const customized = (what: string) => `You can customize the ${what} by adding co
 export const formItemTypes: readonly FormItemType[] = [
   { label: 'Text', value: 'input_text', icon: 'text-outline', message: customized('text') },
   { label: 'Number', value: 'input_number', icon: 'calculator-outline', message: customized('number') },
-  { label: 'Extended Text', value: 'text_area', icon: 'reader-outline', message: customized('extended text') },
+  { label: 'Extended text', value: 'text_area', icon: 'reader-outline', message: customized('extended text') },
   { label: 'Image', value: 'image', icon: 'camera-outline', message: customized('image') },
   { label: 'File', value: 'file', icon: 'document-attach-outline', message: customized('file') },
   {
@@ -23,10 +23,10 @@ export const formItemTypes: readonly FormItemType[] = [
     message: 'Default range is 0 to 10 you can customize the range by adding configurations',
   },
   { label: 'Location', value: 'location', icon: 'location-outline', message: customized('location') },
-  { label: 'Single Select', value: 'radio_select', icon: 'radio-button-on-outline', message: customized('radio select') },
-  { label: 'Multiple Select', value: 'checkbox_select', icon: 'checkbox-outline', message: customized('checkbox select') },
+  { label: 'Single select', value: 'radio_select', icon: 'radio-button-on-outline', message: customized('radio select') },
+  { label: 'Multiple select', value: 'checkbox_select', icon: 'checkbox-outline', message: customized('checkbox select') },
   { label: 'Date', value: 'date', icon: 'calendar-outline', message: 'Date' },
-  { label: 'Toggle (On/Off)', value: 'toggle', icon: 'toggle-outline', message: 'toggle' },
+  { label: 'Toggle (on/off)', value: 'toggle', icon: 'toggle-outline', message: 'toggle' },
   { label: 'Signature', value: 'signature', icon: 'create-outline', message: 'Signature' },
   {
     label: 'Dictionary',

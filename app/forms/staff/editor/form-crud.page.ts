@@ -139,7 +139,7 @@ export class FormCrud {
     relators: () => (this.relators.loading() ? null : choicesOf(this.relators())),
     developer: this.auth.developer,
     segments: () => (this.groups.loading() ? null : choicesOf(this.groups.groups())),
-    collectionRow: { ...this.draft.collectionRow, label: 'Switch Collection' },
+    collectionRow: { ...this.draft.collectionRow, label: 'Switch collection' },
   });
   protected readonly form = form(
     this.draft.record,

@@ -65,10 +65,10 @@ import { type TypedAs, TypedFieldComponent, lineByLine } from './typed-field.com
             }
           </ng-template>
           <ng-template appRow="value" let-value>
-            <app-typed-field label="Default Value" [as]="asDefault" [json]="field.type !== 'checkbox_select'" [formField]="value" />
+            <app-typed-field label="Default value" [as]="asDefault" [json]="field.type !== 'checkbox_select'" [formField]="value" />
           </ng-template>
           <ng-template appRow="conditionalRequiredValue" let-value>
-            <app-choice-field label="Conditional Value" [choices]="kind().options(field)" [formField]="value" />
+            <app-choice-field label="Conditional value" [choices]="kind().options(field)" [formField]="value" />
           </ng-template>
         </app-field-rows>
       }
