@@ -22,6 +22,8 @@ export const requiredIndexes: QuerySpec[] = [
   ask('subscriptionPayments', ['uid']),
   ask('subscriptionPaymentsArchive', ['uid']),
   ask('formSubmissions', ['uid']),
+  // Whether somebody has ever paid.
+  ...['orders', 'bookings', 'ordersArchive', 'bookingsArchive'].map((collection) => ask(collection, ['uid', 'paid'])),
   // What somebody has booked already, and has paid together.
   ask('bookings', ['uid', 'bookableId', 'bookableItemId']),
   ask('bookings', ['uid', 'paymentIntentId']),

@@ -16,22 +16,13 @@ import { systemClock } from '../../server/clock.ts';
 import { firstLocation } from '../../server/seed/documents.ts';
 import { type Person, put, testBusiness } from '../business.ts';
 import { figure, readsByOthers } from './figure.ts';
+import { importThousand, listed } from './list.ts';
 
 const imported = 100_000;
 const atOnce = 50;
 const each = 200;
 const taxRate = 10;
-const day = 24 * 60 * 60 * 1000;
 const mat = { ...newProduct(), id: 'mat', title: 'Yoga mat', basePrice: 20, price: 20, gst: 'inclusive' } as unknown as SoldProduct;
-
-const booking = (n: number) => ({
-  uid: `user${n % 5000}`,
-  location: firstLocation,
-  status: ['confirmed', 'request', 'cancelled'][n % 3],
-  price: n % 50,
-  startTime: new Date(Date.UTC(2026, 0, 1) + ((n * 7919) % 1000) * day),
-  bookable: { id: `bookable${n % 40}`, name: 'Morning yoga', description: 'Slow and quiet. '.repeat(40) },
-});
 
 const work = { importBookings, read, order };
 const [, , part, url = '', people = '[]'] = process.argv;
@@ -65,10 +56,15 @@ async function serve() {
 
     const began = performance.now();
     const book = async (writer: number) => {
-      for (let n = 0; n < each; n++) await documents.write([put(`bookings/w${writer}-${n}`, booking(n))]);
+      for (let n = 0; n < each; n++) await documents.write([put(`bookings/w${writer}-${n}`, listed(n))]);
     };
     await Promise.all(Array.from({ length: atOnce }, (_, writer) => book(writer)));
-    figure(`Bookings on disk, ${atOnce} at once`, (atOnce * each) / ((performance.now() - began) / 1000), 'a second', 7000);
+    figure(
+      `Bookings written inside the backend, ${atOnce} at once`,
+      (atOnce * each) / ((performance.now() - began) / 1000),
+      'a second',
+      7000,
+    );
 
     await documents.write([
       put('products/mat', mat),
@@ -89,15 +85,10 @@ async function serve() {
   rmSync(dataDir, { recursive: true });
 }
 
-/** As staff's lists do: 1000 in one message. */
 async function importBookings(url: string, [owner]: Person[]) {
   const { business } = createDatabase({ url, token: () => owner!.token });
   const began = performance.now();
-  for (let start = 0; start < imported; start += 1000) {
-    const batch = business.batch();
-    for (let n = start; n < start + 1000; n++) batch.set(`bookings/b${n}`, { ...booking(n), id: `b${n}` });
-    await batch.commit();
-  }
+  for (let start = 0; start < imported; start += 1000) await importThousand(business, start);
   figure('An import of bookings by staff', imported / ((performance.now() - began) / 1000), 'a second');
   process.exit();
 }
