@@ -12,7 +12,7 @@ const ways: Partial<Record<Who, Record<string, string>>> = {
     '#/profile': 'Sign out',
     '#/profile/verify': 'Verify',
     '#/support': 'No messages yet',
-    '#/bookings': 'Your bookings appear here.',
+    '#/bookings': 'Your next bookings appear here.',
   },
   owner: {
     '#/controls': 'REPORTS',

@@ -2,7 +2,9 @@ import assert from 'node:assert/strict';
 import type { Route } from 'playwright-core';
 import type { Data } from '#domain/documents';
 import { balancesPath, newRewardProgram, programsPath, rewardLogsPath } from '#domain/rewards';
+import { supportPath } from '#domain/support';
 import { journey, type Start } from './browser.ts';
+import { withDevice } from './person.ts';
 import { payForPlan, sellGold } from './subscription-fixture.ts';
 
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
@@ -75,6 +77,48 @@ journey('a counter that is put right again after a lost answer counts once, and 
   await adjust();
   await sam.see('6 points');
   assert.equal(documents.read(balancesPath(uid))!['visits'], 6);
+});
+
+journey('members find all that they have booked, ordered and written, and the next class first', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/profile' });
+  const uid = await withDevice(business);
+  const booking = (name: string, days: number, own: object = {}) =>
+    put(`users/${uid}/bookings/${name}`, {
+      ...{ uid, bookableName: name, number: 1, status: 'confirmed', paid: true, ...own },
+      ...{ startTime: daysAgo(-days), endTime: daysAgo(-days - 0.04) },
+    });
+  const many = Array.from({ length: 25 }, (_, place) => place + 1);
+  await business.documents.write([
+    booking('spin', 9),
+    booking('yoga', 2),
+    booking('boxing', -0.02),
+    booking('pilates', 1, { status: 'cancelled' }),
+    booking('running', -3),
+    booking('rowing', -30),
+    ...many.map((n) =>
+      put(`users/${uid}/orders/o${n}`, { uid, cart: [{ product: { title: `Mat ${n}` }, quantity: 1 }], time: daysAgo(n) }),
+    ),
+    ...many.map((n) =>
+      put(`${supportPath(uid)}/m${n}`, { uid, messageType: 'text', messageContent: `Message ${n}.`, sentAt: daysAgo(30 - n) }),
+    ),
+  ]);
+  await anna.open('#/bookings');
+  await anna.see('Past and cancelled');
+  const rows = await anna.page.locator('app-list-row:visible, h2.section:visible').allInnerTexts();
+  assert.deepEqual(
+    rows.map((text) => text.trim().split('\n')[0]),
+    ['Boxing', 'Yoga', 'Spin', 'Past and cancelled', 'Pilates', 'Running', 'Rowing'],
+  );
+  await anna.open('#/purchases');
+  await anna.see('Mat 1');
+  await anna.page.getByText('Mat 10', { exact: true }).scrollIntoViewIfNeeded();
+  await anna.page.getByText('Mat 20', { exact: true }).scrollIntoViewIfNeeded();
+  await anna.see('Mat 25');
+  await anna.open('#/support');
+  await anna.see('Message 25.');
+  await anna.tap('Earlier messages');
+  await anna.see('Message 1.');
+  await anna.seeNoMore('Earlier messages');
 });
 
 journey('staff see what a member has booked, bought and pays for, also after a reload', async (start) => {

@@ -6,7 +6,7 @@ journey(
     const anna = await person('member', { at: '#/bookings' });
     const title = (name: string) => anna.page.getByRole('banner').getByRole('heading', { name, level: 1, exact: true }).waitFor();
     await title('My bookings');
-    await anna.see('Your bookings appear here.');
+    await anna.see('Your next bookings appear here.');
     await anna.tap('Book a class');
     await anna.isAt('#/bookables');
     await title('Book a class');

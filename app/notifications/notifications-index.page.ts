@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { type NotificationRecord, headingOf, isShownTo, newsPath, receivedPath } from '#domain/notifications';
 import { AuthService } from '../core/auth.service';
 import { dateWriter } from '../core/dates';
@@ -14,7 +14,7 @@ import { DATABASE } from '../platform/hosts';
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Notifications', icon: 'list-circle' }">
-      <app-member-list none="News from us appears here." [of]="notifications" [row]="row" [shows]="isShown" />
+      <app-member-list none="News from us appears here." [of]="notifications" [row]="row" [shows]="isShown" [(limit)]="limit" />
     </app-member-page>
   `,
 })
@@ -23,8 +23,10 @@ export class NotificationsIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
 
+  protected readonly limit = signal(20);
   protected readonly notifications = live(
-    () => this.database.collection<NotificationRecord>(newsPath).where('status', '==', 'sent').orderBy('sentAt', 'desc').limit(20),
+    () =>
+      this.database.collection<NotificationRecord>(newsPath).where('status', '==', 'sent').orderBy('sentAt', 'desc').limit(this.limit()),
     [],
   );
   private readonly received = live(() => (this.auth.uid() ? this.database.collection(receivedPath(this.auth.uid()!)) : null), []);

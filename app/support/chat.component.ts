@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input, linkedSignal, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { dateText } from '#domain/dates';
@@ -11,6 +11,7 @@ import { BubbleComponent } from '../kit/chat/bubble.component';
 import { keepPlace } from '../kit/chat/keep-place';
 import { withSending } from '../kit/chat/with-sending';
 import { EmptyComponent } from '../kit/empty.component';
+import { ShowMoreComponent } from '../kit/show-more.component';
 import { environment } from '../environment';
 import { DATABASE } from '../platform/hosts';
 import { openInBrowser } from '../platform/phone/browser';
@@ -22,7 +23,7 @@ const followsSoon = (message: SupportMessageRecord, next: SupportMessageRecord |
 /** What a member and the staff have written to each other, the newest at the end and in sight. */
 @Component({
   selector: 'app-chat',
-  imports: [BubbleComponent, EmptyComponent, IonButton, IonIcon],
+  imports: [BubbleComponent, EmptyComponent, IonButton, IonIcon, ShowMoreComponent],
   templateUrl: './chat.component.html',
   styleUrl: './chat.component.css',
 })
@@ -34,20 +35,26 @@ export class ChatComponent {
 
   /** Whose chat it is. */
   readonly of = input.required<string | null>();
-  /** Only so many of the newest messages. */
+  /** Only so many of the newest messages, until somebody asks for more. */
   readonly newest = input<number>();
   /** Staff can delete each message. */
   readonly forStaff = input(false, { transform: booleanAttribute });
   readonly remove = output<string>();
   readonly calendar = output<Appointment>();
 
+  private readonly limit = linkedSignal(() => this.newest());
   protected readonly stored = live(() => {
     const uid = this.of();
     if (!uid) return null;
     const messages = this.database.collection<SupportMessageRecord & { id: string }>(supportPath(uid)).orderBy('sentAt');
-    const newest = this.newest();
-    return newest ? messages.limitToLast(newest) : messages;
+    const limit = this.limit();
+    return limit ? messages.limitToLast(limit) : messages;
   }, []);
+  protected readonly earlier = {
+    hasMore: () => !!this.limit() && this.stored().length >= this.limit()!,
+    loading: () => this.stored.loading(),
+    more: () => this.limit.update((limit) => limit! + this.newest()!),
+  };
   private readonly all = withSending(() => this.of() && supportPath(this.of()!), this.stored, this.place);
 
   protected readonly messages = computed(() =>

@@ -16,6 +16,11 @@ export const releases: Release[] = [
       'What is signed, merged or typed stays whole, what you send arrives, and nobody takes places, points or messages at your cost.',
     news: [
       {
+        name: 'Members find what they have booked',
+        announcementNotes:
+          '“My bookings” begins with the next class, and stands in the menu and on the home page of our templates. A menu or page that you have changed stays as it is: add the link “Bookings” to yours under “Navigation”.',
+      },
+      {
         name: 'Points for a class come with the class',
         announcementNotes:
           'Members get them once cancelling costs something, at the latest when the class begins. The segment that a class opens comes once it is paid. What was given before stays.',

@@ -6,6 +6,7 @@ import { pageRoutes } from '#domain/routes';
 import { testBusiness } from '../../tests/business.ts';
 import { agentPath } from './documents.ts';
 import { seed } from './seed.ts';
+import { firstTheme } from './theme.ts';
 
 test('what a business starts with is written once, and stays as staff leave it', async () => {
   await using business = await testBusiness();
@@ -71,6 +72,32 @@ test('forms and cards of templates that came without a collection get theirs, al
   assert.equal(maker.read(asset)!['asset'].collection, 'studioForms');
   const now: string[] = maker.read(`${library}/packages/studio`)!['ids'];
   assert.deepEqual([now.includes('studio-studioForms'), now.length], [true, earlier.length + 1]);
+});
+
+test('“My bookings” comes to earlier menus and home pages, unless staff have changed them', async () => {
+  const isEarlier = ({ route }: { route?: string | null }) => route !== '/bookings';
+  for (const menu of ['first', 'studio', 'shop', 'own']) {
+    await using business = await testBusiness();
+    const { documents, maker } = business.business;
+    const library = (id: string) => `${agentPath}/assets/${id}`;
+    const offered = maker.read(library('studio-features_menu'))!['asset'];
+    const made = menu === 'studio' || menu === 'shop' ? maker.read(library(`${menu}-features_menu`))!['asset'] : firstTheme().pages;
+    const earlier = made.filter(isEarlier);
+    const home = maker.read(library('studio-studioHome1'))!['asset'];
+    const before = { ...home, ctas: home.ctas.filter(isEarlier) };
+    assert.deepEqual([made.length - earlier.length, home.ctas.length - before.ctas.length], [1, 1]);
+    const pages = menu === 'own' ? [...earlier].reverse() : earlier;
+    await documents.write([
+      { type: 'merge', path: 'theme/theme', data: { pages } },
+      { type: 'set', path: 'content/studioHome1', data: before },
+    ]);
+    await maker.write([{ type: 'merge', path: library('studio-features_menu'), data: { asset: offered.filter(isEarlier) } }]);
+    business.db.exec("DELETE FROM seeded WHERE name = 'templates:my bookings'");
+    await seed(business.business);
+    assert.deepEqual(documents.read('theme/theme')!['pages'], menu === 'own' ? pages : made, menu);
+    assert.deepEqual(documents.read('content/studioHome1'), home);
+    assert.deepEqual(maker.read(library('studio-features_menu'))!['asset'], offered);
+  }
 });
 
 test('lists of templates that ended after six go on, unless staff have changed them', async () => {

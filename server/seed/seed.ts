@@ -5,8 +5,8 @@ import { type Business, CallError, type Documents } from '../business.ts';
 import { changeDataOnce } from '../data-change.ts';
 import { exampleOwner, StartError } from '../settings.ts';
 import { agentPath, businessDocuments, firstLocation, makerDocuments, templates } from './documents.ts';
+import { addToMenus, addToPages, showsBookings, turns } from './templates/additions.ts';
 import { collectTemplates } from './templates/collections.ts';
-import { continueLists } from './templates/more.ts';
 
 /** Writes the initial data, and what newer versions have added. */
 export async function seed(business: Business) {
@@ -32,7 +32,11 @@ export async function seed(business: Business) {
   await write(documents, 'business:', businessDocuments(business));
   await write(maker, 'maker:', makerDocuments(business));
   await changeDataOnce(business, 'templates:collections', () => collectTemplates(business, agentPath, templates));
-  await changeDataOnce(business, 'templates:lists go on', () => continueLists(business, agentPath, templates));
+  await changeDataOnce(business, 'templates:lists go on', () => addToPages(business, agentPath, templates, turns));
+  await changeDataOnce(business, 'templates:my bookings', async () => {
+    await addToPages(business, agentPath, templates, showsBookings);
+    await addToMenus(business, agentPath, templates, showsBookings);
+  });
   await makeOwner(business);
 }
 

@@ -18,6 +18,7 @@ export const firstTheme = (): ThemeSettings => ({
   pages: [
     entry('Our studio', 'location', '/location'),
     entry('Book a class', 'calendar', '/bookables'),
+    myBookings,
     entry('Memberships', 'ribbon', '/subscribables'),
     entry('Shop', 'bag-handle', '/products'),
     entry('Rewards', 'gift', '/rewards'),
@@ -68,7 +69,7 @@ export const firstBars = (): NavbarToolbar[] => [
 
 /** The links on a member's profile. */
 export const profileLinks = (): MenuEntry[] => [
-  entry('My bookings', 'calendar', '/bookings'),
+  myBookings,
   entry('My purchases', 'receipt', '/purchases'),
   entry('My memberships', 'ribbon', '/subscriptions'),
   entry('Notifications', 'notifications', '/notifications'),
@@ -124,6 +125,9 @@ export const entry = (title: string, icon: string, route: string, rule: Partial<
   route,
   ...rule,
 });
+
+/** What somebody has booked, in the menus and on the home pages. */
+export const myBookings = entry('My bookings', 'ticket', '/bookings', { authStates: members });
 
 export const home = (group: string, route: string): HomepageRule => ({ ...newHomepageRule(), mode: 'authenticated', group, route });
 

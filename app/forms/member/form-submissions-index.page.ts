@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { type FormRecord, type FormSubmissionRecord, formsPath } from '#domain/forms/form';
 import { submissionTitle } from '#domain/forms/records';
@@ -12,7 +12,7 @@ import { NavbarComponent } from '../../kit/page/navbar.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 
-/** What somebody has sent lately: everything, or what belongs to one collection or form. */
+/** What somebody has sent, the latest first: everything, or what belongs to one collection or form. */
 @Component({
   selector: 'form-submissions-index',
   imports: [MemberListComponent, MemberPageComponent, NavbarComponent],
@@ -34,6 +34,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
         [of]="myForms"
         [row]="row"
         [shows]="all"
+        [(limit)]="limit"
       />
     </app-member-page>
   `,
@@ -57,10 +58,11 @@ export class FormSubmissionsIndex {
     this.every().filter(({ object, collection }) => !object && (!this.fsgid() || collection === this.fsgid())),
   );
 
+  protected readonly limit = signal(10);
   protected readonly myForms = live(() => {
     const uid = this.auth.uid();
     if (!uid) return null;
-    let mine = this.database.collection<FormSubmissionRecord>(`users/${uid}/forms`).orderBy('submissionTime', 'desc').limit(10);
+    let mine = this.database.collection<FormSubmissionRecord>(`users/${uid}/forms`).orderBy('submissionTime', 'desc').limit(this.limit());
     if (this.fsgid()) mine = mine.where('formGroupId', '==', this.fsgid());
     return this.fsfid() ? mine.where('formId', '==', this.fsfid()) : mine;
   });

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { type OrderRecord, orderTitle } from '#domain/orders';
 import { outcomeOf } from '#domain/refunds';
 import { asTitle } from '#domain/users';
@@ -10,13 +10,13 @@ import { MemberListComponent, type MemberRow } from '../../kit/page/member-list.
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { DATABASE } from '../../platform/hosts';
 
-/** What somebody has ordered lately, and how far it is. */
+/** What somebody has ordered, the latest first, and how far it is. */
 @Component({
   selector: 'orders-index',
   imports: [MemberListComponent, MemberPageComponent],
   template: `
     <app-member-page [named]="{ name: 'Orders', icon: 'person' }">
-      <app-member-list none="Your orders appear here." from="products" [of]="orders" [row]="row">
+      <app-member-list none="Your orders appear here." from="products" [of]="orders" [row]="row" [(limit)]="limit">
         <ng-template let-order
           ><p>Sent: {{ date(order.time) }}</p></ng-template
         >
@@ -30,10 +30,11 @@ export class OrdersIndex {
   private readonly auth = inject(AuthService);
   private readonly database = inject(DATABASE);
 
+  protected readonly limit = signal(10);
   protected readonly orders = live(() => {
     const uid = this.auth.uid();
     return uid
-      ? this.database.collection<OrderRecord>(`users/${uid}/orders`).where('uid', '==', uid).orderBy('time', 'desc').limit(10)
+      ? this.database.collection<OrderRecord>(`users/${uid}/orders`).where('uid', '==', uid).orderBy('time', 'desc').limit(this.limit())
       : null;
   });
 

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { type BookingRecord, amountPaid, isLeftOver, isUnpaid } from '#domain/bookings';
 import { asTitle } from '#domain/users';
 import { copyAddress } from '../../core/live-copy';
@@ -14,15 +14,16 @@ import { type UserRow, UserTabComponent } from '../user-tab.component';
 @Component({
   selector: 'user-bookings',
   imports: [UserTabComponent],
-  template: `<app-user-tab heading="Bookings" sells="booking" [member]="member" [of]="userBookings" [row]="row" />`,
+  template: `<app-user-tab heading="Bookings" sells="booking" [member]="member" [of]="userBookings" [row]="row" [(limit)]="limit" />`,
 })
 export class UserBookingsPage {
   protected readonly money = moneyWriter();
   private readonly database = inject(DATABASE);
   protected readonly member = memberOfPage();
 
+  protected readonly limit = signal<number | undefined>(50);
   protected readonly userBookings = live(() =>
-    this.database.collection<BookingRecord>(`users/${this.member.uid}/bookings`).orderBy('startTime', 'desc').limit(50),
+    this.database.collection<BookingRecord>(`users/${this.member.uid}/bookings`).orderBy('startTime', 'desc').limit(this.limit()!),
   );
 
   protected readonly row = (booking: BookingRecord): UserRow => {

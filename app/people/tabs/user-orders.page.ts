@@ -13,7 +13,7 @@ import { UserTabComponent, listTab } from '../user-tab.component';
 @Component({
   selector: 'user-orders',
   imports: [UserTabComponent],
-  template: `<app-user-tab heading="Orders" sells="store" [member]="member" [tabs]="tabs" [(tab)]="segment" />`,
+  template: `<app-user-tab heading="Orders" sells="store" [member]="member" [tabs]="tabs" [(tab)]="segment" [(limit)]="limit" />`,
 })
 export class UserOrdersPage {
   protected readonly money = moneyWriter();
@@ -21,8 +21,9 @@ export class UserOrdersPage {
   protected readonly member = memberOfPage();
   protected readonly segment = signal<string | undefined>('order');
 
+  protected readonly limit = signal<number | undefined>(50);
   private readonly userPurchases = live(() =>
-    this.database.collection<OrderRecord>(`users/${this.member.uid}/orders`).orderBy('time', 'desc').limit(50),
+    this.database.collection<OrderRecord>(`users/${this.member.uid}/orders`).orderBy('time', 'desc').limit(this.limit()!),
   );
   private readonly userCart = live(() => this.database.collection<CartLineRecord>(`users/${this.member.uid}/cart`));
 

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { dateText } from '#domain/dates';
@@ -16,7 +16,7 @@ import { UserTabComponent } from '../user-tab.component';
   selector: 'user-records',
   imports: [IonButton, IonIcon, UserTabComponent],
   template: `
-    <app-user-tab heading="Records" [member]="member" [of]="notes" [row]="row">
+    <app-user-tab heading="Records" [member]="member" [of]="notes" [row]="row" [(limit)]="limit">
       <ion-button actions aria-label="Add" (click)="addNote()">
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>
@@ -28,8 +28,9 @@ export class UserRecordsPage {
   private readonly overlays = inject(Overlays);
 
   protected readonly member = memberOfPage();
+  protected readonly limit = signal<number | undefined>(100);
   protected readonly notes = live(() =>
-    this.database.collection<StaffNoteRecord>(`users/${this.member.uid}/staffNotes`).orderBy('time', 'desc').limit(100),
+    this.database.collection<StaffNoteRecord>(`users/${this.member.uid}/staffNotes`).orderBy('time', 'desc').limit(this.limit()!),
   );
   protected readonly row = (note: StaffNoteRecord): MemberRow => ({
     heading: note.content?.trim() || '–',

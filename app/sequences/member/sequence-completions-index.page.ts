@@ -61,7 +61,14 @@ const asTime = (date: Date) => dateText(date);
           </ion-button>
         </div>
       }
-      <app-member-list none="What you complete appears here." from="sequences" [of]="sequenceCompletions" [row]="row" [shows]="all">
+      <app-member-list
+        none="What you complete appears here."
+        from="sequences"
+        [of]="sequenceCompletions"
+        [row]="row"
+        [shows]="all"
+        [(limit)]="limit"
+      >
         <ng-template let-run>
           <p>{{ minutesOf(run) }} minutes.</p>
         </ng-template>
@@ -98,11 +105,12 @@ export class SequenceCompletionsIndex {
   private readonly sequences = live(() => (this.filter ? null : this.database.collection<SequenceRecord>('sequences')), []);
   protected readonly analysisUrls = computed(() => this.sequence()?.analysisUrls ?? []);
 
+  protected readonly limit = signal(50);
   protected readonly sequenceCompletions = live(() => {
     const uid = this.auth.uid();
     if (!uid) return null;
     const mine = this.database.collection<SequenceCompletionRecord>(`users/${uid}/sequenceCompletions`);
-    return (this.filter ? mine.where(this.filter.field, '==', this.filter.id) : mine).orderBy('start', 'desc').limit(50);
+    return (this.filter ? mine.where(this.filter.field, '==', this.filter.id) : mine).orderBy('start', 'desc').limit(this.limit());
   });
   /** What this person has completed, and the business doesn't know yet. */
   protected readonly waiting = computed(() => {

@@ -5,9 +5,10 @@ import { newForm, newFormCollection } from '#domain/forms/form';
 import { newProduct, newProductCollection } from '#domain/products';
 import { newRewardProgram, newRewardProgramGroup } from '#domain/rewards';
 import { newSubscribable, newSubscribableCollection } from '#domain/subscriptions';
-import { entry } from '../theme.ts';
+import { entry, myBookings } from '../theme.ts';
 import {
   type Template,
+  booked,
   choices,
   claims,
   doors,
@@ -205,6 +206,7 @@ export const shop: Template = {
       {
         heading: 'Welcome',
         ctas: [
+          booked,
           welcome(
             'Come on in',
             'Good things from people we know, for your home and for those you like.',
@@ -248,6 +250,7 @@ export const shop: Template = {
       [
         entry('Shop', 'bag-handle', '/products'),
         entry('Workshops & advice', 'calendar', book),
+        myBookings,
         entry('Surprise box', 'cube', toBoxes),
         entry('Stamp card', 'gift', '/rewards'),
         entry('Looking for something?', 'search', toWish),

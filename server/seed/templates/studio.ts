@@ -6,9 +6,10 @@ import { newForm, newFormCollection } from '#domain/forms/form';
 import { newProduct, newProductCollection } from '#domain/products';
 import { newRewardProgram, newRewardProgramGroup } from '#domain/rewards';
 import { newSubscribable, newSubscribableCollection } from '#domain/subscriptions';
-import { entry } from '../theme.ts';
+import { entry, myBookings } from '../theme.ts';
 import {
   type Template,
+  booked,
   choices,
   claims,
   doors,
@@ -184,6 +185,7 @@ export const studio: Template = {
       {
         heading: 'Welcome',
         ctas: [
+          booked,
           welcome('Good to see you', 'Small classes, for every level, with people who know your name.', 'studio', 'Book a class', book),
           tile('Your first visit', 'Tell us what we should know, wear what you like to move in, and come ten minutes early.', toHealth, {
             image: picture('health'),
@@ -237,6 +239,7 @@ export const studio: Template = {
       start,
       [
         entry('Book', 'calendar', book),
+        myBookings,
         entry('Memberships', 'ribbon', toMemberships),
         entry('Shop', 'bag-handle', toShop),
         entry('Rewards', 'gift', '/rewards'),

@@ -9,7 +9,7 @@ import { newHomepageRule } from '#domain/home-route';
 import { assetTypes } from '#domain/library/asset-types';
 import { type PlatformPackageRecord, newPackage, packagedAsset, wholeApp } from '#domain/library/assets';
 import type { MenuEntry } from '#domain/menu';
-import { bar, element, entry, firstBars, guests, handhelds, home, members, team } from '../theme.ts';
+import { bar, element, entry, firstBars, guests, handhelds, home, members, myBookings, team } from '../theme.ts';
 
 /** A small business's whole app, which others begin with. */
 export interface Template {
@@ -57,7 +57,11 @@ export const sections = (container: { id: string; title: string | null }, all: P
       maxLengthHeading: 2,
       maxLengthDescription: 4,
       ...own,
-      ctas: (own.ctas ?? []).map((cta, place) => ({ ...cta, id: `${id}cta${place + 1}` })),
+      ctas: (own.ctas ?? []).map((cta, _, all) => {
+        // It came later, and rewards name the others by their ids
+        const place = all.filter((one) => one !== booked).indexOf(cta);
+        return { ...cta, id: `${id}cta${place + 1}` };
+      }),
     });
   });
 
@@ -80,6 +84,14 @@ export const welcome = (cta: string, description: string, image: string, button:
     gridWidthMd: 6,
     gridWidthLg: 7,
   });
+
+/** For members, above the welcome. */
+export const booked = tile(myBookings.title!, 'What comes next, and what you had', myBookings.route!, {
+  authStates: members,
+  gridWidthSm: 12,
+  gridWidthMd: 12,
+  gridWidthLg: 12,
+});
 
 /** Above the other elements of a section. */
 const sectionHeading = (cta: string) =>
