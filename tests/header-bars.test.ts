@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
+import { newNotification, newsPath } from '#domain/notifications';
 import type { ThemeSettings } from '#domain/theme';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
 
 const at = '#/pages/header-elements';
 
@@ -67,4 +69,19 @@ journey('a list of pages for a header bar stays as it is until others are picked
   await staff.tap('Save');
   await staff.see('Saved');
   assert.deepEqual((business.documents.read('theme/theme') as ThemeSettings).toolbars![0]!.showRoutes, ['/location']);
+});
+
+journey('the header bar repeats the name of a page only once the large one has gone below it', async ({ business, person }) => {
+  const description = 'Bring a towel.\n'.repeat(80);
+  await business.documents.write([put(`${newsPath}/times`, newNotification({ title: 'New times', description, status: 'sent' }))]);
+  const { page } = await person('member', { at: '#/notifications/times' });
+  const inBar = page.locator('ion-router-outlet app-navbar h1');
+  await page.locator('.page h1', { hasText: 'New times' }).waitFor();
+  await inBar.waitFor({ state: 'hidden' });
+  const scrollTo = (y: number) =>
+    page.locator('ion-content:has(.page h1)').evaluate((content, y) => (content as HTMLIonContentElement).scrollToPoint(0, y), y);
+  await scrollTo(600);
+  await inBar.waitFor({ state: 'visible' });
+  await scrollTo(0);
+  await inBar.waitFor({ state: 'hidden' });
 });

@@ -58,7 +58,6 @@ journey(
     await anna.isAt('#/product?id=34');
     await anna.page.reload();
     await anna.see('mat 34.');
-    await anna.see('Product');
 
     await anna.open('#/shop/towels');
     await anna.see('New towels come on Monday.');

@@ -19,6 +19,7 @@ import {
   type NavbarToolbar,
   type ToolbarArea,
   type ToolbarElement,
+  type ToolbarScroll,
   areas,
   elementArea,
   menuOrBack,
@@ -56,7 +57,7 @@ const everTrue = (test: () => boolean) =>
   imports: [IonHeader, TimerBarComponent, ToolbarElementComponent],
   templateUrl: './navbar.component.html',
   styleUrl: './navbar.component.css',
-  host: { '[class.menu]': "mode() !== 'content'" },
+  host: { '[class.menu]': "mode() !== 'content'", '[class.says-name]': 'isNameAbove()' },
 })
 export class NavbarComponent {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -122,6 +123,17 @@ export class NavbarComponent {
   private readonly scroll = computed(() => {
     const scroll = this.theme.latestContentScroll();
     return scroll?.target && !this.host.parentElement?.contains(scroll.target as Node) ? null : scroll;
+  });
+  /** Whether the page's own large name has gone below the bar. Until then the bar doesn't repeat it. */
+  protected readonly isNameAbove = linkedSignal<ToolbarScroll | null, boolean>({
+    source: this.scroll,
+    computation: (scroll, before) => {
+      if (!scroll) return before?.value ?? false;
+      const name = this.host.parentElement?.querySelector('ion-content h1');
+      const bar = this.host.firstElementChild!.getBoundingClientRect();
+      // There is some air below its letters
+      return !!name && name.getBoundingClientRect().bottom - 8 <= bar.bottom;
+    },
   });
   private readonly place = computed(() => ({ address: this.address(), groups: this.auth.mygroups() }));
   private readonly toolbars = computed(() => {
