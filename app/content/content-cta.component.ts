@@ -22,6 +22,7 @@ import { TimerService } from '../core/timer.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { windowWidth } from '../core/window-width';
 import { EmptyComponent } from '../kit/empty.component';
+import { PictureDirective } from '../kit/picture.directive';
 import { openInBrowser } from '../platform/phone/browser';
 import { RewardProgramsService } from '../rewards/reward-programs.service';
 import { CarouselComponent } from './carousel.component';
@@ -54,6 +55,7 @@ import { Templates } from './templates.service';
     IonSpinner,
     IonThumbnail,
     NgTemplateOutlet,
+    PictureDirective,
     PressDirective,
     SwipeDeckComponent,
   ],

@@ -1,30 +1,28 @@
-import { Component, computed, input, linkedSignal } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { ContentPageRecord } from '#domain/content';
 import type { CtaElement } from '#domain/cta-element';
 import { tileLook } from '#domain/cta-format';
-
-/** Nothing can be seen of it. */
-const onePixel = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+import { PictureDirective } from '../kit/picture.directive';
 
 /** The picture, sound, film and icon of an element, one below the other. */
 @Component({
   selector: 'app-content-cta-unit-multimedia',
-  imports: [IonIcon],
+  imports: [IonIcon, PictureDirective],
   template: `
     @for (media of look().media; track media.kind) {
       <div class="row" [style]="media.row">
         @switch (media.kind) {
           @case ('image') {
             <img
+              appPicture
               alt=""
               loading="lazy"
-              [src]="source()"
+              [src]="cta().image"
               [style]="look().styles.image"
               [style.flex]="look().styles.mediaColumn['flex']"
               [attr.width]="cta().imageWidth || 1080"
               [attr.height]="cta().imageHeight || 1080"
-              (error)="source.set(onePixel)"
             />
           }
           @case ('audio') {
@@ -75,6 +73,4 @@ export class ContentCtaUnitMultimediaComponent {
   readonly content = input.required<ContentPageRecord>();
 
   protected readonly look = computed(() => tileLook(this.cta(), this.content()));
-  protected readonly onePixel = onePixel;
-  protected readonly source = linkedSignal(() => this.cta().image || onePixel);
 }

@@ -3,6 +3,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonNote } from '@ionic/angular/ion-note';
+import { PictureDirective } from './picture.directive';
 
 /**
  * A line of a list: an icon or a picture, a heading with a line below it, a note at the end. With `opens` all of it can be
@@ -18,7 +19,7 @@ import { IonNote } from '@ionic/angular/ion-note';
  */
 @Component({
   selector: 'app-list-row',
-  imports: [IonIcon, IonItem, IonLabel, IonNote],
+  imports: [IonIcon, IonItem, IonLabel, IonNote, PictureDirective],
   template: `
     <ion-item
       [class.leads]="opens() && detail()"
@@ -28,7 +29,7 @@ import { IonNote } from '@ionic/angular/ion-note';
       (click)="opens() ? press.emit() : null"
     >
       @if (image(); as image) {
-        <img slot="start" [src]="image" alt="" loading="lazy" />
+        <img appPicture slot="start" [src]="image" alt="" loading="lazy" />
       } @else if (icon()) {
         <ion-icon slot="start" color="primary" [name]="icon()" aria-hidden="true" />
       }

@@ -8,12 +8,13 @@ import { environment } from '../environment';
 import { GoneComponent } from '../kit/page/gone.component';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
+import { PictureDirective } from '../kit/picture.directive';
 import { DATABASE } from '../platform/hosts';
 
 /** One notification with its picture. */
 @Component({
   selector: 'notification-detail',
-  imports: [GoneComponent, IonButton, MemberPageComponent, NavbarComponent],
+  imports: [GoneComponent, IonButton, MemberPageComponent, NavbarComponent, PictureDirective],
   template: `
     <app-member-page [named]="name()">
       <app-navbar defaultBack="notifications" />
@@ -27,7 +28,7 @@ import { DATABASE } from '../platform/hosts';
             }
           </div>
           @if (its.imageUrl) {
-            <div class="card"><img [src]="its.imageUrl" alt="" /></div>
+            <div class="card"><img appPicture [src]="its.imageUrl" alt="" /></div>
           }
         </div>
       } @else {
@@ -41,6 +42,7 @@ import { DATABASE } from '../platform/hosts';
       grid-template-columns: minmax(0, 1fr);
       gap: var(--space-16);
       align-items: start;
+      margin: var(--space-12) 0;
     }
     @media (min-width: 768px) {
       .both:has(img) {

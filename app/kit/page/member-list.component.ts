@@ -29,6 +29,7 @@ import { fetchAhead, linkOpener } from '../../core/open-link';
 import { ThemeService } from '../../core/theme.service';
 import type { Waiting } from '../empty.component';
 import { ListRowComponent } from '../list-row.component';
+import { PictureDirective } from '../picture.directive';
 import { GoneComponent } from './gone.component';
 import type { Source } from './leading-on';
 import { NoneComponent } from './none.component';
@@ -90,6 +91,7 @@ type Collection = Waiting & (() => VisibilityRule | null | undefined);
     NgTemplateOutlet,
     NoneComponent,
     NotShownComponent,
+    PictureDirective,
   ],
   templateUrl: './member-list.component.html',
   styleUrl: './member-list.component.css',

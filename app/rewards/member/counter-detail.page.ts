@@ -8,6 +8,7 @@ import { ListRowComponent } from '../../kit/list-row.component';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { PictureDirective } from '../../kit/picture.directive';
 import { DATABASE } from '../../platform/hosts';
 import { LeaderboardComponent } from '../leaderboard.component';
 import { RewardProgramsService } from '../reward-programs.service';
@@ -15,14 +16,23 @@ import { RewardProgramsService } from '../reward-programs.service';
 /** What somebody has collected of one counter, how far that gets them, and how to get more. */
 @Component({
   selector: 'app-counter-detail',
-  imports: [GoneComponent, IonButton, IonIcon, LeaderboardComponent, ListRowComponent, MemberPageComponent, NavbarComponent],
+  imports: [
+    GoneComponent,
+    IonButton,
+    IonIcon,
+    LeaderboardComponent,
+    ListRowComponent,
+    MemberPageComponent,
+    NavbarComponent,
+    PictureDirective,
+  ],
   template: `
     <app-member-page [named]="name()" [width]="counter()?.photo ? 'grid' : 'reading'">
       <app-navbar defaultBack="rewards" />
       @if (!waiting.loading() && counter(); as its) {
         <div class="columns" [class.two]="its.photo">
           @if (its.photo) {
-            <img [src]="its.photo" alt="" />
+            <img appPicture [src]="its.photo" alt="" />
           }
           <div>
             <div class="card">

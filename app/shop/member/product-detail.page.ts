@@ -24,6 +24,7 @@ import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { NotShownComponent } from '../../kit/page/not-shown.component';
+import { PictureDirective } from '../../kit/picture.directive';
 import { askForNotes } from '../../orders/ask-for-notes';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
@@ -48,6 +49,7 @@ import { optionCategories } from './option-categories';
     MemberPageComponent,
     NavbarComponent,
     NotShownComponent,
+    PictureDirective,
     SanitizePipe,
   ],
   templateUrl: './product-detail.page.html',

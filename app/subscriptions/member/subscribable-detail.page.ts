@@ -29,6 +29,7 @@ import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { NotShownComponent } from '../../kit/page/not-shown.component';
+import { PictureDirective } from '../../kit/picture.directive';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { DeliveryAddressModal } from './delivery-address.modal';
@@ -52,6 +53,7 @@ import { oneSubscribable } from './own-subscriptions';
     NavbarComponent,
     NotForSaleComponent,
     NotShownComponent,
+    PictureDirective,
   ],
   templateUrl: './subscribable-detail.page.html',
   styleUrl: './subscribable-detail.page.css',
