@@ -252,8 +252,7 @@ export class ShippingAddressCrudModal {
 
   private async handleSetLocation(): Promise<void> {
     const known = this.address().location || this.config()?.locationDefault;
-    const start = known ? pointOf(known) : (this.locations.locations()[0] ?? { lat: 0, lng: 0 });
-    if (start) await this.editLocation(start);
+    await this.editLocation(pointOf(known) ?? this.locations.middle());
   }
 
   private async editLocation(start: { lat: number; lng: number }): Promise<void> {

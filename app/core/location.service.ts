@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { type LocationRecord, type Point, defaultOf, locationToSet, locationsPath, nearestFirst } from '#domain/locations';
+import { type LocationRecord, type Point, defaultOf, isPlaced, locationToSet, locationsPath, nearestFirst } from '#domain/locations';
 import { deviceZone } from '#domain/home-zone';
 import { live } from './live';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -30,6 +30,11 @@ export class LocationService {
   readonly locations = computed(() => {
     const all = this.stored().toSorted((a, b) => Number(b === this.default()) - Number(a === this.default()));
     return nearestFirst(all, this.geolocateComplete() ? this.currentLocation() : null);
+  });
+  /** Where a map begins that nobody has set a point on: members live around the business. */
+  readonly middle = computed<Point>(() => {
+    const { lat, lng } = this.locations().find(isPlaced) ?? { lat: 0, lng: 0 };
+    return { lat, lng };
   });
   readonly locationsStrings = computed(() => this.locations().map(({ id }) => id));
 

@@ -94,7 +94,7 @@ export class AddressConfig {
 
   protected async pick() {
     const { locationDefault } = this.draft.record().shippingAddressConfig;
-    const start = (locationDefault ? pointOf(locationDefault) : this.locations.currentLocation()) ?? { lat: 0, lng: 0 };
+    const start = (locationDefault ? pointOf(locationDefault) : this.locations.currentLocation()) ?? this.locations.middle();
     const picked = await pickLocation(this.overlays, start);
     if (picked) this.form.shippingAddressConfig.locationDefault().value.set(picked);
   }

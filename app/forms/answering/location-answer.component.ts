@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { isOn, settingOf } from '#domain/forms/fields';
 import { pointOf } from '#domain/geohash';
 import type { Point } from '#domain/locations';
+import { LocationService } from '../../core/location.service';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { pickLocation } from '../../kit/pick-location';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -29,6 +30,7 @@ import { Question } from './question';
 export class LocationAnswerComponent {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
+  private readonly locations = inject(LocationService);
   protected readonly question = inject(Question);
 
   protected async inputLocation() {
@@ -55,10 +57,13 @@ export class LocationAnswerComponent {
 
   private launchLocationWithMap() {
     const { value } = this.question.item();
-    return this.pick(pointOf(value) ?? { lat: 0, lng: 0 }, parseInt(settingOf(this.question.item(), 'default_zoom') ?? '5', 10));
+    return this.pick(
+      pointOf(value) ?? this.locations.middle(),
+      parseInt(settingOf(this.question.item(), 'default_zoom') ?? '', 10) || undefined,
+    );
   }
 
-  private async pick(start: Point, zoom: number) {
+  private async pick(start: Point, zoom?: number) {
     const picked = await pickLocation(this.overlays, start, zoom);
     if (picked) this.question.answer(picked);
   }
