@@ -56,7 +56,9 @@ interface PageChange {
   `,
   styles: `
     ion-split-pane {
-      --side-max-width: 280px;
+      /* Large text has a wider menu, so that no word breaks */
+      --side-min-width: max(270px, 14.5rem);
+      --side-max-width: max(280px, 14.5rem);
       --border: 1px solid var(--ion-border-color);
       position: relative;
       flex: 1;
