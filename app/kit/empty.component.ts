@@ -41,13 +41,13 @@ type Failure = { message: string; code?: string } | null | undefined;
     }
   `,
   styles: `
+    /* It begins at the same height, however much there is to say */
     :host {
       display: flex;
       flex-direction: column;
       align-items: center;
-      justify-content: center;
       min-height: 240px;
-      padding: var(--space-32) var(--space-24);
+      padding: 48px var(--space-24) var(--space-32);
       text-align: center;
       text-wrap: balance;
     }

@@ -24,9 +24,12 @@ export type Fact = readonly [label: string, value: Known, badge?: Known];
     </dl>
   `,
   styles: `
+    dl {
+      container-type: inline-size;
+    }
     div {
       display: flex;
-      gap: var(--space-16);
+      gap: 0 var(--space-16);
       padding: var(--space-12) var(--space-16);
     }
     dt {
@@ -41,6 +44,12 @@ export type Fact = readonly [label: string, value: Known, badge?: Known];
       overflow-wrap: anywhere;
       white-space: pre-line;
       user-select: text;
+    }
+    /* Large text has no room for both beside each other */
+    @container (max-width: 15rem) {
+      div {
+        flex-direction: column;
+      }
     }
   `,
 })

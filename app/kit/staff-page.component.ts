@@ -87,6 +87,8 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
     }
     /* Its ends stand above those of the content */
     .head {
+      --padding-start: 0;
+      --padding-end: 4px;
       padding-inline: max(0px, calc((100% - var(--page-width)) / 2 - var(--space-16)));
     }
     h1 {

@@ -63,7 +63,7 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
   imports: [BadgesComponent, IonButton, IonIcon, MemberListComponent, NgTemplateOutlet, StaffPageComponent],
   template: `
     <app-staff-page
-      class="grid columns"
+      [class]="list() ? 'grid columns' : 'form'"
       [heading]="heading()"
       [badge]="member().name()"
       [backTo]="member().path"

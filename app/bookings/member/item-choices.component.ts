@@ -29,24 +29,22 @@ import { type ItemChoice, underDays } from './item-choices';
               [disabled]="choice.disabled && !booking"
               (click)="booking ? open.emit(booking) : choose.emit(item)"
             >
-              <span class="text">
-                @if (choice.time) {
-                  <time>{{ choice.time }}</time>
+              @if (choice.time) {
+                <time>{{ choice.time }}</time>
+              }
+              <span class="about">
+                <strong>{{ item.name }}</strong>
+                @if (booking) {
+                  <span [class]="booking.status === 'confirmed' ? 'booked' : 'waits'">
+                    {{ booking.status === 'confirmed' ? 'Booked.' : 'Waitlisted.' }}
+                  </span>
                 }
-                <span class="about">
-                  <strong>{{ item.name }}</strong>
-                  @if (booking) {
-                    <span [class]="booking.status === 'confirmed' ? 'booked' : 'waits'">
-                      {{ booking.status === 'confirmed' ? 'Booked.' : 'Waitlisted.' }}
-                    </span>
-                  }
-                  @if (choice.places && !(booking && choice.isTaken)) {
-                    <span [class.taken]="choice.isTaken">{{ choice.places }}</span>
-                  }
-                  @if (!booking && choice.price) {
-                    {{ choice.places ? '·' : '' }} {{ choice.price }}
-                  }
-                </span>
+                @if (choice.places && !(booking && choice.isTaken)) {
+                  <span [class.taken]="choice.isTaken">{{ choice.places }}</span>
+                }
+                @if (!booking && choice.price) {
+                  {{ choice.places ? '·' : '' }} {{ choice.price }}
+                }
               </span>
               @if (booking) {
                 <ion-icon name="chevron-forward" color="medium" aria-hidden="true" />

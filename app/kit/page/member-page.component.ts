@@ -19,6 +19,8 @@ import { TabbarComponent } from './tabbar.component';
  */
 @Component({
   selector: 'app-member-page',
+  // The foot is as wide as the content
+  host: { '[class]': 'width()' },
   imports: [IonContent, NavbarComponent, TabbarComponent],
   template: `
     <ng-content select="app-navbar"><app-navbar /></ng-content>

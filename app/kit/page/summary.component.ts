@@ -55,14 +55,19 @@ import { type Badge, BadgesComponent } from '../badges.component';
       font-size: var(--text-20);
       font-weight: 600;
     }
+    p:has(ion-icon) {
+      display: flex;
+      align-items: flex-start;
+      gap: var(--space-8);
+    }
     .amount span {
       font-size: var(--text-16);
       font-weight: 400;
     }
     ion-icon {
-      margin-inline-end: var(--space-8);
+      flex: none;
+      height: 1.4em;
       color: var(--ink-primary);
-      vertical-align: -2px;
     }
   `,
 })

@@ -42,6 +42,7 @@ import { LocationCardComponent } from './location-card.component';
       grid-template-columns: repeat(auto-fill, minmax(min(100%, 340px), 1fr));
       align-items: start;
       gap: var(--space-16);
+      margin: var(--space-12) 0;
     }
   `,
 })

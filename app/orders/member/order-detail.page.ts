@@ -38,7 +38,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
     SummaryComponent,
   ],
   template: `
-    <app-member-page [named]="{ name: 'Order', icon: 'cube' }">
+    <app-member-page width="form" [named]="{ name: 'Order', icon: 'cube' }">
       <app-navbar defaultBack="purchases" />
       @if (order(); as its) {
         <app-summary
