@@ -87,8 +87,9 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
 
   await publish(business, 'health', { items, restrictSubmissionNo: 1, showSubmissionEdit: false });
   await anna.open(`#/forms/health?submissionId=${sent!['id']}`);
-  // The form from before is still there, and begins anew
-  await anna.page.waitForTimeout(1000);
+  // The form from before is still there, until the other one comes
+  const sick = await anna.field('Which one');
+  while ((await sick.inputValue()) !== 'Right knee') await anna.page.waitForTimeout(20);
   await anna.fill('Which one', 'None at all');
   await anna.tap('Submit');
   await anna.see('This has been sent already, and can’t be changed. Please contact staff.');
@@ -343,6 +344,7 @@ journey('members keep records of their own, in the order that they like', async 
   // A second one would hide it
   const kept = `users/${business.accounts.find('member1@example.com')!.uid}/custom/user/motto`;
   await anna.open('#/objects');
+  await anna.page.locator('app-list-row').filter({ visible: true, hasText: 'motto' }).waitFor();
   await anna.open('#/objects/motto/add');
   await anna.fill('Motto', 'Slowly on');
   await anna.page.locator('app-form-cta ion-button').filter({ visible: true }).click();

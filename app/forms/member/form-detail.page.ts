@@ -207,14 +207,16 @@ export class FormDetail {
       ]);
       const path = form?.object && object ? this.objectPath(form, uid) : null;
       const record = path ? await this.database.doc(path).get() : await this.onlyOne(form, uid);
-      if (left.aborted) return;
-      this.formObjectId.set(object ?? record?.['id'] ?? null);
-      this.definition = form;
-      this.oldObject = record;
-      this.sent = stored?.form ?? null;
-      if (stored?.form) this.formSubmission.set({ ...stored, form: { ...stored.form, items: withHeldAnswers(stored.form.items) } });
-      else this.begin();
-      await this.keep();
+      await this.beginAndKeep(() => {
+        if (left.aborted) return false;
+        this.formObjectId.set(object ?? record?.['id'] ?? null);
+        this.definition = form;
+        this.oldObject = record;
+        this.sent = stored?.form ?? null;
+        if (stored?.form) this.formSubmission.set({ ...stored, form: { ...stored.form, items: withHeldAnswers(stored.form.items) } });
+        else this.begin();
+        return true;
+      });
       if (!left.aborted) this.read.set({ ended: true, error: null });
     } catch (error) {
       // Without a connection, what is on the screen can still be filled in
@@ -240,16 +242,14 @@ export class FormDetail {
     void this.forms.checkForDynamicSelectors(this.formSubmission, this.uid(), form.object_relevant_relator_id, this.riid());
   }
 
-  private async keep(): Promise<void> {
-    const form = this.form();
-    if (form) await this.answers.follow(this.auth.uid(), this.address, form);
+  private beginAndKeep(begin: () => boolean | void = () => this.begin()): Promise<void> {
+    return this.answers.follow(this.auth.uid(), this.address, () => (begin() === false ? null : this.form()));
   }
 
   protected async startOver(): Promise<void> {
     await this.answers.forget();
     this.slide.set(0);
-    this.begin();
-    await this.keep();
+    await this.beginAndKeep();
   }
 
   private returnCtaIcon(): string {
@@ -332,11 +332,11 @@ export class FormDetail {
     if (uid) this.submissions.followUp(form, this.sent, uid, id);
     await this.answers.forget();
     // Who saves or corrects goes on with the same one, who has sent begins anew
-    if (isSaved(form) || this.parameters()['submissionId']) {
+    await this.beginAndKeep(() => {
+      if (!isSaved(form) && !this.parameters()['submissionId']) return this.begin();
       this.sent = form;
       this.formSubmission.update((now) => ({ ...now, id }));
-    } else this.begin();
-    await this.keep();
+    });
     await this.handleUiOnSubmission(form, isHere());
   }
 
@@ -388,10 +388,14 @@ export class FormDetail {
       if (done) await this.answers.forget();
       return done;
     });
-    if (uid !== this.auth.uid() || !form.saveRoute) return this.leaveAfter(saved, this.listOf(form));
+    if (uid !== this.auth.uid() || !form.saveRoute) {
+      await this.leaveAfter(saved, this.listOf(form));
+      // Who comes back to the page waits for the record as it is by then
+      if (await saved) this.address = '';
+      return;
+    }
     if (!(await saved)) return;
-    if (!this.formObjectId()) this.begin();
-    await this.keep();
+    await this.beginAndKeep(() => (this.formObjectId() ? undefined : this.begin()));
     if (isHere()) await this.openLink(form.saveRoute, this.listOf(form));
   }
 }

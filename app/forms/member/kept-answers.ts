@@ -65,19 +65,24 @@ export function keptAnswers(filling: Filling, sentAs: WritableSignal<string | nu
     found: found.asReadonly(),
     /** Whether something was typed since, and not sent. */
     wait: () => !!typed(),
-    /** From now on answers are kept that differ from those of `form`. Gives back what was kept at this address. */
-    async follow(uid: string | null, address: string, form: FormRecord): Promise<void> {
-      // What was read anew isn't what somebody typed: until it is known what that was, nothing is kept or forgotten
-      kept.set(null);
+    /**
+     * Begins a form, and puts in again what was kept at this address or is typed there now, in one go: nobody sends the form without it.
+     * From then on answers are kept that differ from those of the form that `begin` gives back.
+     */
+    async follow(uid: string | null, address: string, begin: () => FormRecord | null | undefined): Promise<void> {
       // Also what somebody typed before they signed in
-      const guestsAnswers = await guests.get(address);
-      if (uid) await guests.delete(address);
-      const answers = guestsAnswers ?? (uid ? await store.get(`${uid} ${address}`) : undefined);
+      const stored = (await guests.get(address)) ?? (uid ? await store.get(`${uid} ${address}`) : undefined);
+      const place = untracked(kept);
+      const isSame = place?.address === address && (!place.uid || place.uid === uid);
+      const answers = (isSame && untracked(typed)) || stored;
+      const form = begin();
+      if (!form) return;
       const known = form.items.filter(({ id }) => answers && Object.hasOwn(answers, id));
       for (const { id } of known) filling.update((submission) => withField(submission, id, (field) => ({ ...field, ...answers![id] })));
       found.set(known.length > 0);
       if (known.length && answers![ownName]) sentAs.set(answers![ownName].value as string);
       kept.set({ uid, address, start: new Map(form.items.map((field) => [field.id, textOf(part(field))])) });
+      if (uid) await guests.delete(address);
     },
     /** After it was sent. */
     async forget(): Promise<void> {
