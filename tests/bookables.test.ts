@@ -5,6 +5,7 @@ import {
   bookablesPath,
   newBookable,
   newBookableCollection,
+  newClassItem,
   newItemFilter,
 } from '#domain/bookables';
 import type { Data } from '#domain/documents';
@@ -104,6 +105,24 @@ journey('a member finds a class, sees what they have booked already, and picks t
   await anna.see('Booked.');
   await anna.tap('Class 1.');
   await anna.isAt('#/booking-details?id=mine');
+});
+
+journey('a guest who wants to book reads why they sign in, and finds what they chose by the arrow', async ({ business, person }) => {
+  const startTime = new Date(Date.now() + 48 * 3_600_000);
+  const morning = { ...newClassItem('morning'), name: 'Morning yoga', startTime, endTime: startTime };
+  await open(business, { yoga: { type: 'recurring', recurringOptions: { eventMaxCapacity: null, bookableItems: [morning] } } });
+  const guest = await person('guest', { at: '#/bookables/yoga' });
+  await guest.tap('Morning yoga');
+  await guest.tap('Proceed');
+  await guest.isAt('#/sign');
+  await guest.see('To book Morning yoga, please sign in or sign up.');
+  await guest.tap('Back');
+  await guest.isAt('#/bookables/yoga');
+  await guest.page.getByRole('checkbox', { name: /Morning yoga/, checked: true }).waitFor();
+  // Who comes to the door by themselves isn't told of it again
+  await guest.open('#/sign');
+  await guest.see('Good to see you');
+  await guest.seeNoMore('To book Morning yoga');
 });
 
 journey('a member far away picks a time, on their own clocks or on those of the place', async ({ business, person }) => {

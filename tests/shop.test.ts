@@ -77,7 +77,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.tap('Add to order');
   await anna.see('$152.50');
   await anna.tap('Checkout');
-  await anna.see('You must create an account or sign in to access this feature.');
+  await anna.see('To order what is in your cart, please sign in or sign up.');
   await anna.tap('Sign in');
   await anna.fill('Email', email);
   await anna.fill('Password', password);

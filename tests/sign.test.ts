@@ -109,7 +109,7 @@ for (const [template, signin] of Object.entries({ default: 'Sign in', two: 'Sign
     await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { theme: { signinTemplate: template } } }]);
     const { email, password } = await business.member();
     const guest = await person('guest', { at: '#/checkout?x=1' });
-    await guest.see('You must create an account or sign in to access this feature.');
+    await guest.see('To go on, please sign in or sign up.');
     await guest.isAt('#/sign');
     await guest.tap(signin);
     await guest.fill('Email', email);

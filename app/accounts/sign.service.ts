@@ -84,7 +84,9 @@ export class SignService {
       if (isGuest && this.auth.uid()) void untracked(() => this.signedInElsewhere());
     });
     this.router.events.subscribe((event) => {
-      if (event instanceof NavigationEnd && !this.auth.uid() && !this.auth.isSigningIn()) this.forgetTyped();
+      if (!(event instanceof NavigationEnd) || this.auth.isSigningIn()) return;
+      this.auth.errand.set(null);
+      if (!this.auth.uid()) this.forgetTyped();
     });
   }
 

@@ -17,8 +17,10 @@ export class BookingService {
   book(bookable: BookableRecord, items: readonly BookableItem[], time?: Date): Promise<boolean> {
     this.bookable.set(bookable);
     const [first, ...others] = items.map(({ id }) => id);
+    const what = (others.length ? null : items[0]!.name) || bookable.name || 'a place';
     return this.router.navigate(['/bookables', bookable.id, others.length ? 'multiple' : first, 'newbooking'], {
       queryParams: { date: time?.toISOString(), items: others.length ? [first, ...others].join() : undefined },
+      info: { toDo: `book ${what}` },
     });
   }
 

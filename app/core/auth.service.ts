@@ -34,6 +34,12 @@ interface HomeRouteResult {
 /** Says of the way to "/home" that the person's own start page is closed to them. */
 export const refused = 'refused';
 
+/** What a guest needs an account for, as "book Morning yoga", and the page on which they wanted to. */
+export interface Errand {
+  toDo?: string;
+  from: string | null;
+}
+
 /** Where `signupRoute` lasts through a reload that the app makes by itself. */
 const afterSignIn = 'afterSignIn';
 
@@ -93,6 +99,8 @@ export class AuthService {
 
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(sessionStorage.getItem(afterSignIn));
+  /** What the sign page says to whoever was led there. */
+  readonly errand = signal<Errand | null>(null);
   /** Forms that a guest has filled in, until they have an account (`uid`) and the backend has them. */
   readonly unauthFormSubmissions = storedList(ownedStore('guests-forms', (ids) => this.tooLarge.set(ids)));
   private readonly tooLarge = signal<readonly string[]>([]);
@@ -268,9 +276,12 @@ export class AuthService {
 
   readonly isSigningIn = () => /^\/sign(in|up)?\b/.test(this.router.url);
 
-  /** Lets a guest sign in, and come back to this page afterwards. */
-  toSignIn(): Promise<boolean> {
-    if (!this.isSigningIn()) this.signupRoute.set(this.router.url);
+  /** Lets a guest sign in, and come back to this page afterwards: "subscribe to Gold". */
+  toSignIn(toDo?: string): Promise<boolean> {
+    if (!this.isSigningIn()) {
+      this.signupRoute.set(this.router.url);
+      this.errand.set({ toDo, from: this.router.url });
+    }
     return this.router.navigateByUrl('/sign');
   }
 

@@ -2,37 +2,27 @@ import { Injectable, inject } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivate, Router, RouterStateSnapshot } from '@angular/router';
 import { isManager, isStaff } from '#domain/roles';
 import { ACCOUNTS } from '../platform/hosts';
-import { AuthService } from './auth.service';
-import { Overlays } from '../platform/overlays/overlays.service';
+import { AuthService, type Errand } from './auth.service';
 import { ThemeService } from './theme.service';
 
-/** Route guard for members. Guests sign in first, and come back to this address. */
+/**
+ * Route guard for members. Guests sign in first, and come back to this address. They read what for if the navigation says so, by
+ * `info: { toDo: 'book Morning yoga' }`.
+ */
 @Injectable({ providedIn: 'root' })
 export class GuardGuard implements CanActivate {
   private readonly accounts = inject(ACCOUNTS);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
-  private readonly overlays = inject(Overlays);
-  private displayedToast = false;
 
   async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
+    const info = this.router.currentNavigation()?.extras.info as Partial<Errand> | undefined;
     if (await this.accounts.ready()) return true;
     this.auth.signupRoute.set(state.url);
+    this.auth.errand.set({ toDo: info?.toDo, from: this.router.navigated ? this.router.url : null });
     // Not awaited: the refused navigation has to end before the next one can. An app that was opened here has no page to go back to
     void this.router.navigateByUrl('/sign', { replaceUrl: !this.router.navigated });
-    void this.mustSignIn();
     return false;
-  }
-
-  private async mustSignIn(): Promise<void> {
-    if (this.displayedToast) return;
-    this.displayedToast = true;
-    await this.overlays.note({
-      message: 'You must create an account or sign in to access this feature.',
-      position: 'middle',
-      duration: 1000,
-    });
-    this.displayedToast = false;
   }
 }
 

@@ -96,6 +96,6 @@ export class CartComponent {
 
   protected async leaveTo(address: string): Promise<void> {
     await this.overlays.closeModal();
-    await this.router.navigateByUrl(address);
+    await this.router.navigateByUrl(address, { info: { toDo: 'order what is in your cart' } });
   }
 }

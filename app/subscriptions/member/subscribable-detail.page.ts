@@ -142,7 +142,7 @@ export class SubscribableDetail {
   }
 
   protected async subscribe(planId: string): Promise<void> {
-    if (!this.auth.uid()) return void (await this.auth.toSignIn());
+    if (!this.auth.uid()) return void (await this.auth.toSignIn(`subscribe to ${asTitle(this.subscribable()!.title)}`));
     const subscribable = this.subscribable()!;
     const { id, amount, interval, linkOnSubscribe } = subscribable;
     await this.one.leave(async () => {

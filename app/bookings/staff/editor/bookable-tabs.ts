@@ -78,9 +78,9 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       key: 'inappPayment',
       control: 'choice',
       choices: [
-        { value: 'required', label: 'payment required' },
-        { value: 'unavailable', label: 'only send unpaid' },
-        { value: 'optional', label: 'send or pay' },
+        { value: 'required', label: 'pay when booking' },
+        { value: 'unavailable', label: 'pay later' },
+        { value: 'optional', label: 'pay now or later' },
       ],
     },
   ];
