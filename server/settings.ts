@@ -1,5 +1,4 @@
 import { isIP } from 'node:net';
-import { isOtherApp } from '#domain/library/apps';
 
 /** Settings from environment variables. Each has a working default. */
 export interface Settings {
@@ -87,8 +86,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const libraryKey = env['LIBRARY_KEY']?.trim() || null;
   if (!libraryUrl !== !libraryKey) throw new StartError('LIBRARY_URL and LIBRARY_KEY belong together: set both, or none.');
   const [, app, token] = /^([^.]+)\.([\w-]+(?:\.[\w-]+){2})$/.exec(libraryKey ?? '') ?? [];
-  if (libraryKey && !(token && isOtherApp(app)))
-    throw new StartError('LIBRARY_KEY has to be the whole key that "npm run library" has printed there.');
+  if (libraryKey && !(app && token)) throw new StartError('LIBRARY_KEY has to be the whole key that "npm run library" has printed there.');
   return {
     port,
     host: env['HOST'] || null,
