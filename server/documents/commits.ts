@@ -21,6 +21,7 @@ export class Commits {
   /** Why a part of the running work couldn't be done. The rest can't stay without it. */
   private failure: unknown = null;
   private readonly after: ((saved: boolean) => void)[] = [];
+  private readonly afterEach: ((stays: boolean) => void)[] = [];
   private readonly sql: Record<'begin' | 'mark' | 'keep' | 'undo' | 'commit' | 'written', StatementSync>;
 
   constructor(db: DatabaseSync) {
@@ -48,7 +49,10 @@ export class Commits {
       work();
       // Nobody waits for what runs inside of other work, which can't stay without it.
       if (this.failure) throw this.failure;
-      if (!isInside) this.sql.keep.run();
+      if (!isInside) {
+        this.sql.keep.run();
+        for (const run of this.afterEach) run(true);
+      }
     } catch (error) {
       // On a full disk, SQLite may have rolled back the whole transaction. Everybody in it has to hear that their write failed.
       const isGone = !this.db.isTransaction;
@@ -60,6 +64,7 @@ export class Commits {
         if (!this.db.isTransaction) this.sql.begin.run();
       } else {
         if (!isInside) {
+          for (const run of this.afterEach) run(false);
           this.sql.undo.run();
           this.sql.keep.run();
         }
@@ -84,6 +89,11 @@ export class Commits {
 
   afterCommit(run: (saved: boolean) => void) {
     this.after.push(run);
+  }
+
+  /** Hears whether the work of each `run` stays in the transaction. */
+  afterWork(run: (stays: boolean) => void) {
+    this.afterEach.push(run);
   }
 
   commit() {

@@ -2,7 +2,7 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError, type Data, type QuerySpec, type Write } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
 import { lastSegment, splitPath } from '#domain/paths';
-import type { Entry } from '#domain/queries';
+import { type Entry, limited, queryRules } from '#domain/queries';
 import { decode, encode } from '#domain/encoding';
 import { applyWrite, checkWrite, spend, type Effort } from '#domain/writes';
 import type { Change, Clock, Documents, Guarded, Writer } from '../business.ts';
@@ -14,6 +14,7 @@ import { findFileNames, noFiles, noteFiles, type FilesNamed, type SoughtFiles } 
 import { requiredIndexes } from './required-indexes.ts';
 import { Guards } from './guards.ts';
 import { indexTables, Indexes, linesOf } from './indexes.ts';
+import { KeptLists } from './kept-lists.ts';
 import { Reactions } from './reactions.ts';
 import { Recent } from './recent.ts';
 import { Reader, tables, type Found } from './reader.ts';
@@ -25,6 +26,9 @@ const mostEffort = 4_000_000;
 
 /** An answer of more characters is for the worker thread, also where it could be read at once: it would fill the memory of this one. */
 const largestGlance = 2_000_000;
+
+/** Of more changes than this, a search doesn't look through each, but stores them first. */
+const fewUnwritten = 10;
 
 /** The document database: opens the business's documents and the maker's, which share one SQLite file. */
 export function openDocuments(
@@ -81,6 +85,7 @@ export class Store implements Documents {
   private readonly indexes: Indexes;
   private readonly reader: Reader;
   private readonly recent: Recent;
+  private readonly kept: KeptLists;
   private readonly commits: Commits;
   private readonly storage: Storage;
   private readonly sql: Record<'add' | 'change' | 'remove' | 'below', StatementSync>;
@@ -109,6 +114,7 @@ export class Store implements Documents {
     storage.count(table, (row) => `octet_length(${row}.data)`);
     this.reader = new Reader(db, table);
     this.recent = new Recent(commits);
+    this.kept = new KeptLists(commits);
     this.indexes = new Indexes(db, table, commits, this.reader, ({ place, fields, from }) =>
       queryWorker ? queryWorker.list({ db: name, place, fields, from }).answer : toItsEnd(this.reader.entries(place, fields, from)),
     );
@@ -173,11 +179,26 @@ export class Store implements Documents {
   }
 
   search(spec: QuerySpec, allows?: (entry: Entry) => boolean): Stored[] {
-    const search = () => {
-      this.writeRows(({ collection }) => (spec.group ? lastSegment(collection) : collection) === spec.collection);
-      return this.learn(spec, toItsEnd(this.reader.search(spec, this.indexes.fitting(spec), allows)));
-    };
-    return allows ? search() : this.recent.list(spec, search);
+    const read = (wanted = spec) => this.learn(spec, toItsEnd(this.reader.search(wanted, this.indexes.fitting(spec), allows)));
+    if (allows) {
+      this.flush();
+      return read();
+    }
+    return this.recent.list(spec, () => {
+      const isAsked = ({ collection }: Changed) => (spec.group ? lastSegment(collection) : collection) === spec.collection;
+      let unwritten = [...this.unwritten.values()].filter(isAsked);
+      if (unwritten.length > fewUnwritten) {
+        this.writeRows(isAsked);
+        unwritten = [];
+      }
+      let stored = this.kept.find(spec);
+      if (!stored) {
+        // some of those within the limit may be gone by now
+        stored = read(spec.limit === undefined ? spec : { ...spec, limit: spec.limit + unwritten.length });
+        this.kept.keep(spec, stored);
+      }
+      return unwritten.length ? withUnwritten(spec, stored, unwritten) : stored;
+    });
   }
 
   /** Searches for a few milliseconds. Null when that isn't enough: then use `ask`. */
@@ -291,6 +312,7 @@ export class Store implements Documents {
 
   readAgain() {
     this.recent.clear();
+    this.kept.clear();
   }
 
   below(path: string, most = -1): string[] {
@@ -381,6 +403,7 @@ export class Store implements Documents {
           ? this.sql.change.get(after.version, after.text, payer, collection, id)?.['row']
           : this.addRow(collection, after, payer);
       this.indexes.update(change, Number(row));
+      this.kept.update(change);
     }
   }
 
@@ -389,6 +412,15 @@ export class Store implements Documents {
     const name = collection.includes('/') ? lastSegment(collection) : '';
     return this.sql.add.run(collection, name, id, version, text, payer).lastInsertRowid;
   }
+}
+
+/** What a query finds once these changes are stored. */
+function withUnwritten(spec: QuerySpec, stored: Stored[], unwritten: Changed[]): Stored[] {
+  const { matches, compare } = queryRules(spec);
+  const paths = new Set(unwritten.map(({ path }) => path));
+  const changed = unwritten.flatMap(({ after }) => (after && matches(after) ? [after] : []));
+  const others = stored.filter(({ path }) => !paths.has(path));
+  return limited(changed.length ? [...others, ...changed].sort(compare) : others, spec);
 }
 
 function toItsEnd<T>(work: Generator<void, T>): T {

@@ -92,6 +92,15 @@ export function planFor(spec: QuerySpec): Plan | null {
   };
 }
 
+/** For a question by equality alone: its fields, and the key that exactly its answers have. */
+export function exactPlace({ where, order, group, limit, start, end }: QuerySpec): { fields: Field[]; key: string } | null {
+  if (!where.length || order.length || group || limit !== undefined || start || end || where.some(({ op }) => op !== '==')) return null;
+  const named = where.map((condition) => ({ ...condition, name: nameOf(condition.field) })).sort((a, b) => (a.name < b.name ? -1 : 1));
+  const key = named.map(({ value }) => keyOf(value)).join('');
+  const isTwice = named.some(({ name }, at) => name === named[at + 1]?.name);
+  return isTwice || key.includes(short) ? null : { fields: named.map(({ field }) => ({ keys: keysOf(field), each: false })), key };
+}
+
 type Bounds = Plan['ranges'][number];
 
 const narrower = ([from, to]: Bounds, [low, high]: Bounds): Bounds => [isBefore(from, low) ? low : from, isBefore(high, to) ? high : to];

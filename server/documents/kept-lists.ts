@@ -1,0 +1,98 @@
+import type { QuerySpec } from '#domain/documents';
+import { queryRules } from '#domain/queries';
+import type { Commits } from './commits.ts';
+import { type Field, exactPlace, keysFor } from './query-planner.ts';
+import type { Changed, Stored } from './stored.ts';
+
+/** Shorter lists are found quickly, and there are many. */
+const shortest = 5;
+/** In letters, of one list and of all. */
+const largest = 1_000_000;
+const mostKept = 10_000_000;
+/** How many kinds of questions are kept for a collection: each record that is written is looked for in all of them. */
+const mostKinds = 10;
+
+const { compare } = queryRules({ collection: '', where: [], order: [] });
+const sizeOf = (list: readonly Stored[]) => list.reduce((sum, { text }) => sum + text.length, 0);
+
+/**
+ * Answers that each write of a rush asks for, such as who comes to a class. What is stored goes into them at once, so they always say what
+ * the open transaction says.
+ */
+export class KeptLists {
+  private readonly lists = new Map<string, Stored[]>();
+  /** For each collection the fields by which it was asked for. */
+  private readonly kinds = new Map<string, Map<string, Field[]>>();
+  /** The lists that the work at hand has made or changed. It may still be taken back. */
+  private readonly fresh = new Set<string>();
+  private size = 0;
+
+  constructor(commits: Commits) {
+    commits.afterWork((stays) => {
+      if (!stays) for (const name of this.fresh) this.drop(name);
+      this.fresh.clear();
+    });
+    commits.afterCommit((saved) => {
+      if (!saved) this.clear();
+    });
+  }
+
+  find(spec: QuerySpec): Stored[] | undefined {
+    const place = this.kinds.has(spec.collection) && exactPlace(spec);
+    return place ? this.lists.get(nameOf(spec.collection, place.fields, place.key)) : undefined;
+  }
+
+  keep(spec: QuerySpec, found: Stored[]) {
+    const place = found.length < shortest ? null : exactPlace(spec);
+    if (!place) return;
+    const { fields, key } = place;
+    const kind = JSON.stringify(fields);
+    const kinds = this.kinds.get(spec.collection) ?? new Map<string, Field[]>();
+    if (kinds.size >= mostKinds && !kinds.has(kind)) return;
+    this.kinds.set(spec.collection, kinds.set(kind, fields));
+    this.put(nameOf(spec.collection, fields, key), found);
+  }
+
+  /** To be called when a record is stored. */
+  update({ collection, path, before, after }: Changed) {
+    for (const fields of this.kinds.get(collection)?.values() ?? []) {
+      const [old, now] = [before, after].map((record) => record && keysFor(fields, record)[0]);
+      for (const key of new Set([old, now])) {
+        const name = nameOf(collection, fields, key ?? '');
+        const list = this.lists.get(name);
+        if (!list) continue;
+        // whoever reads the list has it as it was
+        const others = list.filter((one) => one.path !== path);
+        const place = others.findIndex((one) => compare(one, after ?? one) > 0);
+        this.put(name, after && key === now ? others.toSpliced(place < 0 ? others.length : place, 0, after) : others);
+      }
+    }
+  }
+
+  clear() {
+    this.lists.clear();
+    this.kinds.clear();
+    this.size = 0;
+  }
+
+  private put(name: string, list: Stored[]) {
+    this.drop(name);
+    const size = sizeOf(list);
+    if (size > largest) return;
+    this.size += size;
+    this.lists.set(name, list);
+    this.fresh.add(name);
+    // the oldest goes first, and comes back if somebody asks for it
+    for (const oldest of this.lists.keys()) {
+      if (this.size <= mostKept) break;
+      this.drop(oldest);
+    }
+  }
+
+  private drop(name: string) {
+    this.size -= sizeOf(this.lists.get(name) ?? []);
+    this.lists.delete(name);
+  }
+}
+
+const nameOf = (collection: string, fields: readonly Field[], key: string) => `${collection} ${JSON.stringify(fields)} ${key}`;
