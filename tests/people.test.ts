@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
+import { newBookable } from '#domain/bookables';
 import { features } from '#domain/collections';
 import { newForm } from '#domain/forms/form';
 import { notebooksPath } from '#domain/notes';
 import { newSegment, segmentsPath } from '#domain/segments';
+import { newSubscribable } from '#domain/subscriptions';
 import { journey } from './browser.ts';
 import { until } from './person.ts';
 
@@ -58,6 +60,43 @@ journey('staff find who is on the phone, see what there is of them, and note how
   const notes = () => documents.query({ collection: `users/${anna.uid}/staffNotes`, where: [], order: [] });
   await until(() => notes().length > 0);
   assert.equal(notes()[0]!['content'], 'Called on phone. No answer.');
+});
+
+journey('staff read at once how to call a member, for what they pay, and to what they come next', async ({ business, person }) => {
+  const { documents } = business.business;
+  const { uid } = await business.member();
+  const yoga = { ...newBookable(), name: 'Yoga' };
+  const booking = (name: string, hours: number, status = 'confirmed') => {
+    const startTime = new Date(Date.now() + hours * 3600_000);
+    const its = { uid, status, startTime, bookable: yoga, bookableItem: { name, price: 0 } };
+    return put(`users/${uid}/bookings/${name}`, its);
+  };
+  await documents.write([
+    { type: 'merge', path: `users/${uid}`, data: { phone: '+61412345678' } },
+    put(`${features.bookables.items.path}/yoga`, yoga),
+    put(`${features.subscribables.items.path}/gold`, newSubscribable()),
+    booking('over', -2),
+    booking('called off', 1, 'cancelled'),
+    booking('later', 9),
+  ]);
+  const sam = await person('staff', { at: `#/controls/users/${uid}` });
+  await sam.see('No subscription');
+  await sam.see('Yoga - later');
+  await sam.tap('+61412345678');
+  await sam.see('SMS');
+  await sam.tap('Cancel');
+
+  const gold = { ...newSubscribable(), title: 'Gold', amount: 19, interval: 'month' };
+  await documents.write([
+    put(`users/${uid}/subscriptions/old`, { uid, status: 'cancelled', subscribable: { ...gold, title: 'Silver' } }),
+    put(`users/${uid}/subscriptions/gold`, { uid, status: 'active', subscribable: gold }),
+    booking('now', 0.5),
+  ]);
+  await sam.see('$19 each month');
+  await sam.see('Yoga - now');
+  await sam.seeNoMore('Yoga - later');
+  await sam.tap('Yoga - now');
+  await sam.see('confirmed');
 });
 
 journey('two of the staff correct the same member, and neither takes away what the other types', async ({ business, person }) => {

@@ -14,12 +14,13 @@ import { EmptyComponent } from '../kit/empty.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { TilesComponent } from '../kit/tiles.component';
 import { DATABASE } from '../platform/hosts';
+import { AtAGlanceComponent } from './at-a-glance.component';
 import { memberOfPage } from './member-of-page';
 
-/** All that the business has of one member, a tap away. */
+/** Who a member is, and all that the business has of them, a tap away. */
 @Component({
   selector: 'user-detail',
-  imports: [EmptyComponent, IonAvatar, StaffPageComponent, TilesComponent],
+  imports: [AtAGlanceComponent, EmptyComponent, IonAvatar, StaffPageComponent, TilesComponent],
   host: { class: 'grid' },
   template: `
     <app-staff-page heading="User" badge="Manager" backTo="/controls/users" [help]="{ paragraphs: [], lessons: 'users' }">
@@ -28,6 +29,7 @@ import { memberOfPage } from './member-of-page';
       }
       @if (member.record(); as user) {
         <h2>{{ nameOf(user) }}</h2>
+        <app-at-a-glance [member]="member" [books]="showBookingsCard()" [subscribes]="showSubscriptionsCard()" />
         <app-tiles [tiles]="cards()" (pressed)="toChat()" />
       } @else {
         <app-empty icon="person-outline" heading="Nobody" line="There is no user here any more." [of]="member.record" />
@@ -62,8 +64,8 @@ export class UserDetail {
   private readonly noteCollections = live(() => this.database.collection<NoteCollectionRecord>(notebooksPath), []);
   private readonly products = this.one(features.products.items.path);
   private readonly sequences = this.one(features.sequences.items.path);
-  private readonly showBookingsCard = seen(this.one(features.bookables.items.path));
-  private readonly showSubscriptionsCard = seen(this.one(features.subscribables.items.path));
+  protected readonly showBookingsCard = seen(this.one(features.bookables.items.path));
+  protected readonly showSubscriptionsCard = seen(this.one(features.subscribables.items.path));
   private readonly showRewardsCard = seen(this.one(features.counters.items.path));
   private readonly showPages = computed(
     () => this.auth.developer() || memberPages(this.display.staffDisplay()?.['staffPages'] ?? []).length > 0,

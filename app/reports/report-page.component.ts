@@ -17,7 +17,7 @@ import type { Report } from './report';
   imports: [DateFieldComponent, EmptyComponent, IonButton, IonIcon, IonList, IonSpinner, StaffPageComponent, TabStripComponent],
   template: `
     @let its = report();
-    <app-staff-page badge="Manager" [heading]="heading()" [backTo]="backTo()" [help]="help()">
+    <app-staff-page badge="Report" [heading]="heading()" [backTo]="backTo()" [help]="help()">
       @if (its.fetched()) {
         <ion-button actions fill="clear" aria-label="Download" [disabled]="its.incomplete()" (click)="export.emit()">
           <ion-icon slot="icon-only" name="download" aria-hidden="true" />

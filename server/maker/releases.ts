@@ -16,6 +16,11 @@ export const releases: Release[] = [
       'What is signed, merged or typed stays whole, what you send arrives, and nobody takes places, points or messages at your cost.',
     news: [
       {
+        name: 'Who stands before you, at a glance',
+        announcementNotes:
+          'A member’s page begins with their phone number, their subscription and what they come to next. An order begins with what to pack, a booking with its time.',
+      },
+      {
         name: 'Members find what they have booked',
         announcementNotes:
           '“My bookings” begins with the next class, and stands in the menu and on the home page of our templates. A menu or page that you have changed stays as it is: add the link “Bookings” to yours under “Navigation”.',

@@ -99,6 +99,13 @@ export class BookingDetail {
     return { bookable: bookable.name, item: getLatestItem(bookable, bookableItem).name };
   });
 
+  /** "Mon 4 Jan, 6:00 PM – 7:00 PM" */
+  protected readonly when = computed(() => {
+    const { startTime, endTime } = this.booking()!;
+    const isSameDay = dateText(startTime, null, 'day') === dateText(endTime, null, 'day');
+    return [dateText(startTime), dateText(endTime, null, isSameDay ? 'time' : undefined)].filter(Boolean).join(' – ');
+  });
+
   protected readonly isPast = ({ startTime }: BookingRecord) => !!startTime && startTime < everyMinute();
   protected readonly showShowWaitlist = computed(() => {
     const booking = this.booking()!;
@@ -127,9 +134,7 @@ export class BookingDetail {
     return !booking.archived && (this.isPast(booking) || booking.status === 'cancelled');
   });
   /** What staff most likely came for. */
-  protected readonly next = computed(() =>
-    this.booking()!.status === 'request' ? 'confirm' : this.canPay() ? 'pay' : this.canArchive() ? 'archive' : null,
-  );
+  protected readonly next = computed(() => (this.booking()!.status === 'request' ? 'confirm' : this.canPay() ? 'pay' : null));
 
   /** The time page was opened for this booking. */
   ionViewWillEnter() {

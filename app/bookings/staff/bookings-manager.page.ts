@@ -90,7 +90,7 @@ function openAt(card: HTMLElement | undefined) {
             <ion-icon slot="icon-only" [name]="pastFilterOn() ? 'timer-outline' : 'timer'" aria-hidden="true" />
           </ion-button>
           <ion-button fill="clear" aria-label="Archive all" [disabled]="!bookings()?.length" (click)="archiveAll()">
-            <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+            <ion-icon slot="icon-only" name="archive-outline" aria-hidden="true" />
           </ion-button>
         }
       </ng-container>

@@ -6,6 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { cameLater } from '#domain/forms/form';
 import { receivedForm } from '#domain/forms/received';
+import { keptName } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { AnalyticsService } from '../../core/analytics.service';
 import { dateWriter } from '../../core/dates';
@@ -34,7 +35,8 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
       @if (record(); as record) {
         <h2>{{ asTitle(form().name) }}</h2>
         <p>
-          {{ date(record.submissionTime) }}
+          {{ keptName(record.name || record.email) }}
+          <br />{{ date(record.submissionTime) }}
           @if (cameLater(record)) {
             <br />Received {{ date(record.receivedAt) }}
           }
@@ -55,7 +57,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
                   Mark submission "{{ next }}"
                 </ion-button>
               }
-              <ion-button expand="block" [fill]="next() ? 'outline' : 'solid'" (click)="archiveOrder()">
+              <ion-button expand="block" fill="outline" (click)="archiveOrder()">
                 <ion-icon slot="start" name="file-tray" aria-hidden="true" />
                 Archive
               </ion-button>
@@ -81,6 +83,7 @@ const help: Help = { paragraphs: [], lessons: 'forms' };
 })
 export class FormSubmissionDetailPage {
   protected readonly asTitle = asTitle;
+  protected readonly keptName = keptName;
   protected readonly cameLater = cameLater;
   protected readonly date = dateWriter();
   private readonly feedback = inject(UiFeedbackService);

@@ -25,7 +25,7 @@ const help: Help = {
     'Each row shows the name of the member, the form, and the status that the submission has reached.',
     'Press a status to see only the submissions that stand there. The :close: button shows all of them again.',
     'Press a submission to see its answers, to move it on to the next status, or to archive it.',
-    'The :archive: button at the top right archives all the submissions that are listed.',
+    'The :archive-outline: button at the top right archives all the submissions that are listed.',
     'If you have any questions, press below to watch extensive video lessons on forms.',
   ],
   lessons: 'forms',
@@ -38,7 +38,7 @@ const help: Help = {
   template: `
     <app-staff-page heading="Form submissions" badge="Manager" [place]="queue.place()" backTo="/controls" [help]="help">
       <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
-        <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+        <ion-icon slot="icon-only" name="archive-outline" aria-hidden="true" />
       </ion-button>
       <ng-container ngProjectAs="[top]">
         @if (flow.steps()?.length) {

@@ -20,6 +20,7 @@ import { updateCopies } from '../../core/update-copies';
 import { copyOfPage } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import type { Help } from '../../kit/editor-help.modal';
+import { BadgesComponent } from '../../kit/badges.component';
 import { EmptyComponent } from '../../kit/empty.component';
 import { HistoryTab } from '../../kit/history-tab.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -36,6 +37,7 @@ const help: Help = { paragraphs: [], lessons: 'products' };
 @Component({
   selector: 'order-detail',
   imports: [
+    BadgesComponent,
     EmptyComponent,
     FactsComponent,
     HistoryTab,

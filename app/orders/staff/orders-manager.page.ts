@@ -31,7 +31,7 @@ const help: Help = {
     "Once a user has purchased a product, the user's name, the product purchased, and quantity will be displayed, as well as the order status, how recent the order was, and the payment status beside it.",
     'The filter section allows you to only view pending orders or completed orders by clicking on their respective tabs. If a filter is on, press the :close: icon to view all orders.',
     'Click on the transaction to view more details, manage the shipping, process refunds, or mark the order as completed.',
-    'Pressing the :archive: button in the top right corner will give you options to archive past transactions.',
+    'Pressing the :archive-outline: button in the top right corner will give you options to archive past transactions.',
     'If you have any questions, click the button below to watch extensive video lessons on the orders manager.',
   ],
   lessons: 'products',
@@ -62,7 +62,7 @@ const help: Help = {
         [disabled]="!flow.steps()?.length || !queue.shown().length"
         (click)="archiveAll()"
       >
-        <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+        <ion-icon slot="icon-only" name="archive-outline" aria-hidden="true" />
       </ion-button>
       <ng-container ngProjectAs="[top]">
         @if (flow.steps()?.length) {

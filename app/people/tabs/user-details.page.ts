@@ -32,11 +32,10 @@ import { type Fact, FactsComponent } from '../../kit/facts.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { DATABASE } from '../../platform/hosts';
 import { Overlays } from '../../platform/overlays/overlays.service';
-import { openInBrowser } from '../../platform/phone/browser';
 import { endsWithAccount } from '../ends-with-account';
 import { memberOfPage } from '../member-of-page';
+import { reaching } from '../reaching';
 import { staffChoice } from '../staff-choice';
-import { TaskCrudModal, taskSheet } from '../tasks/task-crud.modal';
 import { UserTabComponent } from '../user-tab.component';
 import { webAddress } from '../web-address';
 
@@ -128,6 +127,7 @@ export class UserDetailPage {
   protected readonly pictures = inject(ProfilePictureService);
 
   protected readonly member = memberOfPage();
+  protected readonly reaching = reaching(() => this.member.uid);
   private readonly document = this.database.doc<UserRecord>(`users/${this.member.uid}`);
   protected readonly draft = draft<Details>({
     collection: 'users',
@@ -270,27 +270,10 @@ export class UserDetailPage {
     }
   }
 
-  protected async launchPhone(number: string) {
-    const buttons = [
-      { text: 'Call', icon: 'call', role: 'call' },
-      { text: 'SMS', icon: 'chatbox', role: 'sms' },
-      { text: 'Cancel', icon: 'close', role: 'cancel' },
-    ];
-    const { role } = await this.overlays.choose('Use phone?', buttons, number);
-    if (role === 'call') await this.contact(`tel:${number}`, role);
-    if (role === 'sms') await this.contact(`sms:${number}`, role);
-  }
-
   protected async openSocial(link: string) {
     const address = webAddress(link);
-    if (address) await this.contact(address, link);
+    if (address) await this.reaching.at(address, link);
     else await this.feedback.presentToast('This is no address of a web page.', 2000);
-  }
-
-  /** Once staff have reached somebody, they write down what came of it. */
-  protected async contact(address: string, autoMode: string) {
-    await openInBrowser(address);
-    await this.overlays.openModal(TaskCrudModal, { mode: 'add', uid: this.member.uid, autoMode }, taskSheet);
   }
 
   protected async changeLocation() {

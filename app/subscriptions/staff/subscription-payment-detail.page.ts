@@ -37,19 +37,14 @@ const list = '/subscriptions/subscription-payment-manager';
         <h2 class="section">Payment</h2>
         <app-facts
           [of]="[
-            ['Id:', its.id],
-            ['Date:', date(its.date)],
+            ['Name:', nameOf(its.subscription)],
             ['Status:', asTitle(its.status)],
             ['Paid:', money(its.invoice.data.object.amount_paid / 100, its.invoice.data.object)],
             ['Refunded:', !!its.refundedAmount && money(its.refundedAmount, its.invoice.data.object)],
             ['Due:', money(its.invoice.data.object.amount_due / 100, its.invoice.data.object)],
-          ]"
-        />
-        <h2 class="section">User</h2>
-        <app-facts
-          [of]="[
+            ['Date:', date(its.date)],
             ['Email:', its.subscription.email],
-            ['Name:', nameOf(its.subscription)],
+            ['Id:', its.id],
           ]"
         />
         <h2 class="section">Subscribable</h2>
@@ -71,7 +66,7 @@ const list = '/subscriptions/subscription-payment-manager';
                 <ion-icon slot="start" name="trash" aria-hidden="true" />
                 Delete
               </ion-button>
-              <ion-button (click)="archiveOrder()">
+              <ion-button fill="outline" (click)="archiveOrder()">
                 <ion-icon slot="start" name="file-tray" aria-hidden="true" />
                 Archive
               </ion-button>

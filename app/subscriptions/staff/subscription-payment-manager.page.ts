@@ -32,7 +32,7 @@ const failed = { name: 'failed' };
     <app-staff-page heading="Subscription payments" badge="Manager" [place]="queue.place()" backTo="/subscriptions/manager" [help]="help">
       @if (activeHooks().length) {
         <ion-button actions fill="clear" aria-label="Archive all" [disabled]="!queue.shown().length" (click)="archiveAll()">
-          <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+          <ion-icon slot="icon-only" name="archive-outline" aria-hidden="true" />
         </ion-button>
       }
       <ng-container ngProjectAs="[top]">

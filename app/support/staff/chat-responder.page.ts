@@ -43,7 +43,7 @@ import { ChatComponent } from '../chat.component';
         <ion-label>{{ nameOf(customer()) }}</ion-label>
       </ion-chip>
       <ion-button actions fill="clear" aria-label="Done" [disabled]="requests.loading()" (click)="osSupportReqDone()">
-        <ion-icon slot="icon-only" name="archive" aria-hidden="true" />
+        <ion-icon slot="icon-only" name="archive-outline" aria-hidden="true" />
       </ion-button>
       <app-chat forStaff [of]="uid" (remove)="delete($event)" />
       <ion-footer>

@@ -68,7 +68,7 @@ const help: Help = { paragraphs: [], lessons: 'bookings' };
     WaitingElsewhereComponent,
   ],
   template: `
-    <app-staff-page heading="Bookings" badge="Manager" backTo="/controls" [help]="help">
+    <app-staff-page heading="Booking calendar" badge="Manager" backTo="/controls" [help]="help">
       <ng-container ngProjectAs="[actions]">
         @if (loadingOngoing()) {
           <ion-spinner aria-label="Loading" />
