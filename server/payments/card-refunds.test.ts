@@ -135,6 +135,48 @@ test('staff who refund on a bad day read that it goes on by itself, and the sale
   assert.deepEqual([noted('disputed'), matters(), business.open()], [0, [], []], 'whoever has read it needs no reminder');
 });
 
+test('what staff give back at the card service itself stands in the sale, and never goes back again', async (context) => {
+  await using business = await studio(context);
+  const { documents, anna, sam, paid, pass, refunds } = business;
+  const atService = (payment_intent: string, amount: number) => {
+    const request = { method: 'POST', headers: { authorization: 'Bearer sk_test_good' } };
+    return fetch('https://api.stripe.com/v1/refunds', {
+      ...request,
+      body: new URLSearchParams({ payment_intent, amount: String(amount) }),
+    });
+  };
+  const [one, both] = [await paid(2000), await paid(4000)];
+  const sale = { uid: anna.uid, paid: true };
+  const yoga = {
+    ...sale,
+    paymentMethod: 'stripe',
+    paymentIntentId: both,
+    paymentAmount: 20,
+    status: 'confirmed',
+    bookableItem: { price: 20 },
+  };
+  await documents.write([
+    put('orders/mat', { ...sale, price: 20, paymentType: 'stripe', paymentIntentId: one }),
+    put('bookings/on', yoga),
+    put('bookings/off', { ...yoga, status: 'cancelled' }),
+  ]);
+  const noted = () => ['orders/mat', 'bookings/on', 'bookings/off'].map((path) => documents.read(path)!['refundedAmount'] ?? 0);
+  const refund = { kind: 'orders', id: 'mat', uid: anna.uid, amount: 300, refunded: 0 };
+  assert.equal((await business.call('stripeExpressApp/sales/refund', refund, sam)).status, 200);
+  await atService(one, 500);
+  await atService(both, 2500);
+  for (let days = 0; days < 3; days++) {
+    await pass(24 * 60, 12 * 60);
+    assert.deepEqual(noted(), [8, 5, 20]);
+  }
+  assert.equal(
+    (await business.call('stripeExpressApp/sales/refund', { ...refund, amount: 1200, refunded: 8 }, await business.signIn(sam))).status,
+    200,
+  );
+  await pass(24 * 60, 12 * 60);
+  assert.deepEqual([noted(), refunds().length], [[20, 5, 20], 4]);
+});
+
 test('staff read to which card a refund goes, and soon go on without it where nobody can tell', async (context) => {
   await using business = await studio(context);
   const { cards, documents, anna, sam, paid } = business;

@@ -4,7 +4,7 @@ import { changeDataOnce } from '../data-change.ts';
 import { inBatches } from '../in-batches.ts';
 import type { CardRefunds } from './card-refunds.ts';
 import { type Cards, atOnce } from './cards.ts';
-import { paymentOf } from './payment-ledger.ts';
+import { paymentOf, toldBack } from './payment-ledger.ts';
 import { unlessGone } from './provider.ts';
 
 const kind = 'lost refund';
@@ -27,9 +27,7 @@ export async function findLostRefunds(business: Business, { provider }: Cards, r
       const open = documents.query({ collection: 'cardRefunds', where, order: [] }).filter(({ sale }) => !sale);
       const charge = await provider(id).charged(id).catch(unlessGone);
       if (!charge) return;
-      // What staff have refunded themselves has lowered the ledger's amount.
-      const expected = sum([...Object.values(payment.refunds), charge.amount, -payment.amount]);
-      const missing = sum([expected, -charge.amount_refunded, ...open.map(({ amount }) => -(amount ?? 0))]);
+      const missing = sum([toldBack(payment, charge), -charge.amount_refunded, ...open.map(({ amount }) => -(amount ?? 0))]);
       const amount = Math.min(missing, charge.amount - charge.amount_refunded);
       if (amount < 1) return;
       const name = `${id}-lost`;

@@ -182,6 +182,10 @@ export function refundNote(documents: Reader, paymentId: string | null, amount: 
   return [{ type: 'merge', path: pathOf(payment['id']), data }];
 }
 
+/** What should have gone back of this charge as far as the ledger knows, in cents. Refunds by staff have lowered its amount. */
+export const toldBack = ({ refunds, amount }: CardPayment, charge: { amount: number }): number =>
+  sum([...Object.values(refunds), charge.amount, -amount]);
+
 /** Checks that each payment is used by a record. After an hour without one it is refunded, and so is what was paid too much. */
 export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards, refunds: CardRefunds) {
   const lookAgain = (id: string, from: Date) =>

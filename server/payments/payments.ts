@@ -28,7 +28,7 @@ import type { CardProvider } from './provider.ts';
 import { cardRefunds } from './card-refunds.ts';
 import { findFailedRefunds } from './failed-refunds.ts';
 import { findLostRefunds } from './lost-refunds.ts';
-import { followRefundedInvoices } from './refunded-invoices.ts';
+import { followRefundsAtProvider } from './refunds-at-provider.ts';
 import { refundFunctions } from './refunds.ts';
 import { removeCardFunction } from './remove-card.ts';
 import { testWebhooks, withoutTestWebhooks } from './test-webhooks.ts';
@@ -132,7 +132,7 @@ export async function addCardPayments(business: Business): Promise<void> {
   const payments = watchPayments(business, cards, refunds);
   await findLostRefunds(business, cards, refunds);
   await findFailedRefunds(business, cards, refunds);
-  await followRefundedInvoices(business, cards);
+  await followRefundsAtProvider(business, cards);
   followNewKeys(business, cards, testMode);
   followPeople(business, cards);
   await enableWebhooks(business, cards);

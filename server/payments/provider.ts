@@ -46,8 +46,8 @@ export interface CardProvider {
   findRefund(refund: Refunded & { name: string }): Promise<{ payment: string | null } | null>;
   /** Those of the last month that had a name, and that a bank has sent back. */
   failedRefunds(): Promise<(Refunded & { id: string; amount: number })[]>;
-  /** What has gone back by now of each invoice of which something was refunded since then. */
-  refundedInvoices(since: Date): Promise<{ invoice: string; amount: number }[]>;
+  /** Each charge of which something was refunded since then. */
+  refundedSince(since: Date): Promise<RefundedCharge[]>;
   /** What was charged for a payment, and what of it has gone back. */
   charged(paymentId: string): Promise<Pick<StripeCharge, 'amount' | 'amount_refunded'> | null>;
   /** The card to which its money goes back. */
@@ -102,6 +102,12 @@ export interface CardProvider {
 interface Refunded {
   payment?: string;
   charge?: string;
+}
+
+/** Paid for an invoice, or in the app. */
+export interface RefundedCharge extends Pick<StripeCharge, 'amount' | 'amount_refunded'> {
+  invoice: string | null;
+  payment: string | null;
 }
 
 interface Person {

@@ -3,7 +3,7 @@ import type { IntentCreateResponse, StripeCharge, StripeSubscription } from '#do
 import { plansIn } from '#domain/subscriptions';
 import { type InvoiceEvent, forgottenId } from './invoice-events.ts';
 import { CardProviderError, hasEnded, ifKnown, isForOwner, isRefusal, unlessGone } from './provider.ts';
-import type { CardMembership, CardProvider, ChangeOfPlan, UnpaidInvoice, Webhook } from './provider.ts';
+import type { CardMembership, CardProvider, ChangeOfPlan, RefundedCharge, UnpaidInvoice, Webhook } from './provider.ts';
 
 /** The real card provider, with the account that staff have connected. `heard` gets the status of each answer, or 0 when there was none. */
 export function stripeProvider(
@@ -134,13 +134,13 @@ export function stripeProvider(
       });
     },
 
-    async refundedInvoices(since) {
+    async refundedSince(since) {
       const refunds = await all(stripe.refunds.list({ created: { gte: secondsOf(since) }, expand: ['data.charge'], limit: 100 }));
       const charges = new Map(refunds.flatMap(({ charge }) => (charge && typeof charge === 'object' ? [[charge.id, charge]] : [])));
-      const found: { invoice: string; amount: number }[] = [];
+      const found: RefundedCharge[] = [];
       for (const charge of charges.values()) {
-        const invoice = await invoiceOf(charge);
-        if (invoice) found.push({ invoice, amount: charge.amount_refunded });
+        const { amount, amount_refunded } = charge;
+        found.push({ invoice: await invoiceOf(charge), payment: paymentOf(charge), amount, amount_refunded });
       }
       return found;
     },
@@ -375,7 +375,8 @@ export function stripeProvider(
 const refundName = 'refund';
 
 /** What it was made of. A bank may still send it back: see `failedRefunds`. */
-const paymentOf = ({ payment_intent }: Pick<Stripe.Refund, 'payment_intent'>): string | null => payment_intent && idOf(payment_intent);
+const paymentOf = ({ payment_intent }: Pick<Stripe.Refund | Stripe.Charge, 'payment_intent'>): string | null =>
+  payment_intent && idOf(payment_intent);
 
 /** The next periods are charged to the card that paid last. */
 const keepsCard = { save_default_payment_method: 'on_subscription' } as const;

@@ -221,7 +221,7 @@ export function testProvider(db: DatabaseSync, clock: Clock, jobs: Jobs, tell: (
     },
 
     failedRefunds: async () => [],
-    refundedInvoices: async () => [],
+    refundedSince: async () => [],
 
     charged: async (id) => chargesOf().find(({ payment, status }) => payment === id && status === 'succeeded') ?? null,
 
