@@ -131,8 +131,12 @@ async function copy(folder: string, note: RestoreNote) {
   goOn();
   const { damage, named } = examine(records, (db) => {
     if (isTrial) leaveOutKeys(db);
-    // Who was subscribing when the backup was made may be a member since: staff are asked, where this would refund all that they have paid
-    db.exec("DELETE FROM jobs WHERE kind = 'unused subscription'");
+    // Who was paying when the backup was made may have got it since: staff are asked, where it would go back by itself
+    db.exec(`
+      DELETE FROM jobs WHERE kind = 'unused subscription';
+      UPDATE documents SET data = json_set(data, '$.fromBackup', json('true')), version = version + 1
+        WHERE collection = 'cardPayments' AND data ->> '$.uses' = '{}';
+    `);
     writeNote(folder, { ...placed, told: endAgain(db, folder, dirname(source) === resolve(folder)) });
   });
   if (damage) throw new Error(`The backup in "${source}" is damaged (${damage}). Nothing has changed. Take another one.`);

@@ -1,9 +1,11 @@
 import { type Data, type Write, increment } from '#domain/documents';
 import { fromCents, sharesOf, sum, toCents } from '#domain/money';
 import type { SoldThing, UnusedPayment } from '#domain/payments';
+import { nameOf } from '#domain/user-records';
 import { type Business, CallError, type Caller, type Documents, type Guarded } from '../business.ts';
+import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
-import { currencyOf } from '../locations/location-of.ts';
+import { currencyOf, priceText } from '../locations/location-of.ts';
 import type { CardRefunds, OpenRefund } from './card-refunds.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { unlessGone } from './provider.ts';
@@ -34,6 +36,8 @@ interface CardPayment extends Data {
   givenBack: boolean;
   /** Its refund was begun, and is kept in `cardRefunds` until it is done. Version 6.1 didn't say so. */
   refundBegun?: boolean;
+  /** Nothing had used it when the backup was made from which this data was restored. */
+  fromBackup?: boolean;
 }
 
 export const pathOf = (id: string) => `cardPayments/${id}`;
@@ -187,7 +191,7 @@ export const toldBack = ({ refunds, amount }: CardPayment, charge: { amount: num
   sum([...Object.values(refunds), charge.amount, -amount]);
 
 /** Checks that each payment is used by a record. After an hour without one it is refunded, and so is what was paid too much. */
-export function watchPayments({ clock, documents, jobs }: Business, { provider }: Cards, refunds: CardRefunds) {
+export function watchPayments({ clock, documents, jobs, matters }: Business, { provider }: Cards, refunds: CardRefunds) {
   const lookAgain = (id: string, from: Date) =>
     jobs.schedule({ kind: 'unused payment', key: id, at: new Date(from.getTime() + hour), data: { id } });
 
@@ -197,12 +201,33 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
     return time && time < begunAt ? begunAt : time;
   }
 
-  async function giveBackUnused(id: string, paid: Data = {}) {
+  const missing = matters.kind('payment as a backup was made', async (answer, id) => {
+    if (answer === 'back') await giveBackUnused(id, { fromBackup: false });
+    await missing.settle(id);
+  });
+
+  /** Its record may have come a moment after the backup. */
+  function askStaff({ id, uid, amount, currency }: CardPayment) {
+    const person = find(documents, 'users', uid);
+    return missing.raise({
+      about: id,
+      heading: `${nameOf(person)} paid ${priceText(documents, fromCents(amount), { currency, uid })} as the backup was made`,
+      line: 'What they bought may be missing since the restore. Enter it again, or give the money back.',
+      route: person && `/controls/users/${uid}`,
+      answers: [
+        { id: 'back', label: 'Give it back by card' },
+        { id: 'keep', label: 'Keep it' },
+      ],
+    });
+  }
+
+  async function giveBackUnused(id: string, more: Partial<CardPayment> = {}) {
     // a record may have used it while the provider was asked
-    const payment = paymentOf(documents, id)!;
+    const payment = { ...paymentOf(documents, id)!, ...more };
     if (isUsed(payment) || payment.refundBegun) return;
+    if (payment.fromBackup) return askStaff(payment);
     const name = `unused-${id}`;
-    const note: Write = { type: 'merge', path: pathOf(id), data: { ...paid, givenBack: true, refundBegun: true } };
+    const note: Write = { type: 'merge', path: pathOf(id), data: { ...more, givenBack: true, refundBegun: true } };
     await refunds.begin(name, { payment: id, name, begunAt: payment.begunAt }, [note]);
   }
 
@@ -278,13 +303,13 @@ export function watchPayments({ clock, documents, jobs }: Business, { provider }
       const mine = { field: 'uid', op: '==', value: caller.uid } as const;
       // nobody can pay later than an hour after they began to
       const lately = { field: 'begunAt', op: '>', value: new Date(now - 2 * hour) } as const;
-      const find = () =>
+      const own = () =>
         (documents.query({ collection: 'cardPayments', where: [mine, lately], order: [] }) as CardPayment[]).filter(
           (payment) => payment.own && !payment.givenBack && !isUsed(payment),
         );
-      const unheard = find().filter(({ paidAt }) => !paidAt);
+      const unheard = own().filter(({ paidAt }) => !paidAt);
       await Promise.all(unheard.map(({ id }) => made(id, caller).catch(unlessGone)));
-      return find()
+      return own()
         .filter(({ paidAt }) => paidAt && paidAt.getTime() + hour > now)
         .map((payment) => ({
           id: payment['id'],
