@@ -8,7 +8,7 @@ import { refuse } from '../documents/guards.ts';
 import { currencyOf, priceText } from '../locations/location-of.ts';
 import type { CardRefunds, OpenRefund } from './card-refunds.ts';
 import { type Cards, atOnce } from './cards.ts';
-import { unlessGone } from './provider.ts';
+import { ifKnown, unlessGone } from './provider.ts';
 
 /**
  * `cardPayments/{id}`, the ledger: what people have paid by card, and which records used it. Guards can't wait for the provider, so what
@@ -207,9 +207,12 @@ export function watchPayments({ clock, documents, jobs, matters }: Business, { p
   });
 
   /** Its record may have come a moment after the backup. */
-  function askStaff({ id, uid, amount, currency }: CardPayment) {
+  async function askStaff({ id, uid, amount, currency }: CardPayment) {
+    const charge = await ifKnown(provider(id).charged(id));
+    // it may also have gone back since
+    if (charge && charge.amount_refunded >= charge.amount) return;
     const person = find(documents, 'users', uid);
-    return missing.raise({
+    await missing.raise({
       about: id,
       heading: `${nameOf(person)} paid ${priceText(documents, fromCents(amount), { currency, uid })} as the backup was made`,
       line: 'What they bought may be missing since the restore. Enter it again, or give the money back.',

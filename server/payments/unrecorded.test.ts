@@ -143,22 +143,23 @@ test('who had paid when the backup was made, and has been a member since, keeps 
 });
 
 test('what was bought a moment after the backup is refunded only if staff say so', async (context) => {
-  const { clock, service, first, backUp, restore } = await studio(context);
-  const [anna, ben] = [await first.member(), await first.member()];
+  const { clock, service, ask, first, backUp, restore } = await studio(context);
+  const [anna, ben, cara] = [await first.member(), await first.member(), await first.member()];
   const payments: string[] = [];
-  for (const person of [anna, ben]) {
+  for (const person of [anna, ben, cara]) {
     const { id } = (await first.call('stripe/intents/create', { uid: person.uid, amount: 2000 }, person)).body.paymentIntent;
     service.pay(id);
     payments.push(id);
   }
   await first.call('stripe/intents/made', { paymentIntentId: payments[0] }, anna);
   backUp(first);
+  await ask('refunds', { payment_intent: payments[2]! });
   const business = await restore();
   for (let hours = 0; hours < 3; hours++) {
     clock.move({ hours: 1 });
     await allDone(business);
   }
-  assert.deepEqual(service.all('refunds'), []);
+  assert.equal(service.all('refunds').length, 1);
   assert.deepEqual(
     listed(business)
       .map(({ heading }) => heading)
@@ -167,7 +168,7 @@ test('what was bought a moment after the backup is refunded only if staff say so
   );
   await answer(business, /Keep/);
   await answer(business, /Give it back/);
-  assert.deepEqual([service.all('refunds').map(({ amount }) => amount), listed(business)], [[2000], []]);
+  assert.deepEqual([service.all('refunds').length, listed(business)], [2, []]);
 });
 
 test('while the card service can’t search, people pay with a new card, and nobody subscribes who may be paying already', async (context) => {
