@@ -54,6 +54,9 @@ const reasons: Record<string, string> = {
   resource_missing: 'It was paid into another account of the card service.',
 };
 
+/** Why money can't go back, as staff read it. */
+export const whyNotBack = ({ raw }: CardProviderError): string => reasons[raw.code ?? ''] ?? `The card service says: ${raw.message}`;
+
 export function cardRefunds({ clock, documents, jobs, matters }: Business, { provider }: Cards) {
   const running = new Set<string>();
   const dashboard = matters.kind('refund', answered);
@@ -181,15 +184,14 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
   }
 
   /** For good, that is. What was promised meanwhile goes back after all, and staff decide about the rest. */
-  async function refused(id: string, { raw }: CardProviderError, isAwaited: boolean) {
+  async function refused(id: string, error: CardProviderError, isAwaited: boolean) {
     const refund = read(id)!;
     const { promised, sale, byHand } = refund;
-    const isBack = raw.code === 'charge_already_refunded' && !sale;
+    const isBack = error.raw.code === 'charge_already_refunded' && !sale;
     const rest = promised ? { ...refund, amount: Math.max(0, refund.amount! - promised) } : refund;
     const others = noted(id, refund.payment, 0);
     if (isAwaited || isBack || byHand || rest.amount === 0) return documents.write([...others, ...over(id)]);
-    const line = reasons[raw.code ?? ''] ?? `The card service says: ${raw.message}`;
-    await decide(id, { ...rest, promised: null, key: newId(), begunAt: clock.now(), askedAt: null }, line, others);
+    await decide(id, { ...rest, promised: null, key: newId(), begunAt: clock.now(), askedAt: null }, whyNotBack(error), others);
   }
 
   /** Staff say whether it is made. */

@@ -7,6 +7,7 @@ import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { successorOf } from '../merging/successor.ts';
+import { whyNotBack } from './card-refunds.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { type CardMembership, endIfKnown, hasEnded, isRefusal, unlessGone } from './provider.ts';
 import { saleEntry } from './sale-history.ts';
@@ -121,10 +122,12 @@ export function watchSubscriptions(business: Business, { provider }: Pick<Cards,
       await provider(id).refundSubscription(id).catch(unlessGone);
     } catch (error) {
       if (!isRefusal(error)) throw error;
+      // who gets it back from their bank must not have it twice
+      const otherwise = error.raw.code === 'charge_disputed' ? '' : ' Please give it back otherwise.';
       return kept.raise({
         about: id,
         heading: `${nameOf(person)}’s payment for a membership has not gone back`,
-        line: `They never got the membership. The card service says: ${error.raw.message} Please give it back otherwise.`,
+        line: `They never got the membership. ${whyNotBack(error)}${otherwise}`,
         route: person && `/controls/users/${uid}`,
         answers: [{ id: 'done', label: 'Done' }],
       });

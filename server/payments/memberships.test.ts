@@ -285,6 +285,7 @@ test('staff read once that a membership which was never stored can’t be refund
   }
   assert.equal(service.asked.filter(({ method, path }) => method === 'POST' && path === 'refunds').length, 1);
   assert.match(headings(business).join(), /^member\d+@example.com’s payment for a membership has not gone back$/);
+  assert.match(dashboard(business)[0]!.line, /the bank decides about it\.$/, 'nobody gives it back twice');
   await answer(business, /has not gone back/, 'done');
   assert.deepEqual(headings(business), []);
 });
