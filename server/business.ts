@@ -179,7 +179,7 @@ export interface TimedLink {
   hours: number;
 }
 
-/** What the step of an automation said when a mail was written. */
+/** What the step of an automation said when a message was written. */
 export interface StepSaid {
   automation: string;
   listMark: string;
@@ -203,7 +203,7 @@ export type Message =
       unsubscribe?: string;
       step?: StepSaid;
     }
-  | { kind: 'sms'; to: string; text: string }
+  | { kind: 'sms'; to: string; text: string; step?: StepSaid }
   /** What is to be sent `otherwise` goes out if no push service has taken it. */
   | { kind: 'push'; to: string; title: string; text: string; image?: string; data?: Record<string, string>; otherwise?: Message }
   | { kind: 'webhook'; to: string; text: string };

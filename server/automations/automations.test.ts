@@ -16,7 +16,7 @@ import {
 } from '#domain/automations';
 import type { Data } from '#domain/documents';
 import { withElementIds } from '#domain/element-ids';
-import { emailPath } from '#domain/integrations';
+import { emailPath, twilioPath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { type Matter, mattersPath } from '#domain/matters';
 import { remindersPath } from '#domain/reminders';
@@ -309,6 +309,33 @@ test('a mail of an automation that waits for the mail service leaves in the word
   const [letter] = letters.slice(before).map((text) => JSON.parse(text) as Data);
   assert.equal(letter!['subject'], 'Hello');
   assert.match(letter!['content'][0].value, /^You have won \$10\n[^]*To unsubscribe: /);
+});
+
+test('so does a text, once, also if the answer to it was lost', async (context) => {
+  context.mock.method(console, 'error', () => {});
+  const clock = new TestClock();
+  const texts = weather();
+  const sent = playMessageServices({ texts, now: clock.now });
+  await using business = await testBusiness({}, clock);
+  const { documents } = business;
+  const step = { listMark: 'a', ...newProcessTemplate({ type: 'sms', title: 'Hello', message: 'You have won $100', minsFromTrigger: 60 }) };
+  const care = rule('care', { triggerTypes: ['new_user'], processTemplates: [step] });
+  await documents.write([set(twilioPath, { accountSid: 'AC1', authToken: 'token', fromNumber: '+1' }), care]);
+  const anna = await business.member();
+  await documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { phone: '+61400000000' } }]);
+  const pass = async (minutes: number) => {
+    clock.move({ minutes });
+    await steps(business, anna);
+  };
+  texts.turn('fails');
+  await pass(66);
+  await documents.write([{ type: 'merge', path: care.path, data: { processTemplates: [{ ...step, message: 'You have won $10' }] } }]);
+  texts.turn('loses answers');
+  await pass(20);
+  texts.turn('fine');
+  for (let hours = 0; hours < 3; hours++) await pass(60);
+  assert.equal(sent.length, 1);
+  assert.match(new URLSearchParams(sent[0]).get('Body')!, /^Hello\nYou have won \$10\n/);
 });
 
 test('a correction reaches steps that an earlier version has planned', async (context) => {

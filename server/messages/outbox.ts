@@ -232,8 +232,9 @@ export function createOutbox(business: Parts): Outbox {
     }
     let isSent = false;
     try {
-      const earlier = row.error === null ? undefined : { text: message.text, time };
-      isSent = await hand(dated(business, latest(message), time), nameOf(found), earlier);
+      const corrected = latest(message);
+      const earlier = row.error === null ? undefined : { texts: [message.text, corrected.text], time };
+      isSent = await hand(dated(business, corrected, time), nameOf(found), earlier);
       // Somebody changes the settings. What is written meanwhile leaves afterwards
       if (!isSent && outage) throw new Error('Nothing is connected any more that could send it.');
     } catch (error) {

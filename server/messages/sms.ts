@@ -15,9 +15,9 @@ const minute = 60_000;
 /** Whether staff have connected the SMS service, and said from which number it sends. */
 export const canText = (config: Data | null) => ['accountSid', 'authToken', 'fromNumber'].every((field) => isGiven(config?.[field]));
 
-/** What was written at this time, and tried before. Its answer may be all that was lost. */
+/** What was written at this time, and tried before, perhaps in other words. Its answer may be all that was lost. */
 export interface Earlier {
-  text: string;
+  texts: string[];
   time: Date;
 }
 
@@ -52,12 +52,13 @@ export function createSms({ documents }: Pick<Business, 'documents'>) {
 }
 
 /** The service repeats no answer, but tells what it has sent to a number. */
-async function hasSent(address: string, headers: Record<string, string>, { text, time }: Earlier): Promise<boolean> {
+async function hasSent(address: string, headers: Record<string, string>, { texts, time }: Earlier): Promise<boolean> {
   const answer = await fetch(address, { headers, signal: AbortSignal.timeout(30_000) });
   if (!answer.ok) throw new Error(`The SMS service answered ${answer.status}.`);
   const { messages = [] } = (await answer.json()) as { messages?: { body: string; date_created: string }[] };
   // Its clock may be behind
   return messages.some(
-    ({ body, date_created }) => body.includes(text.trim()) && new Date(date_created).getTime() > time.getTime() - minute,
+    ({ body, date_created }) =>
+      texts.some((text) => body.includes(text.trim())) && new Date(date_created).getTime() > time.getTime() - minute,
   );
 }

@@ -67,21 +67,30 @@ export async function createChannels(business: Business) {
     return pushOrMail(business, uid, { title, description, route }, addressOf(reminder));
   };
 
-  const letterOf = ({ title, message }: Pick<ReminderRecord, 'title' | 'message'>) => ({
-    subject: title || settings.appName,
-    text: message || title || '',
-  });
+  type Said = Pick<ReminderRecord, 'title' | 'message'>;
+  const subjectOf = ({ title }: Said) => title || settings.appName;
+  const textIn = {
+    email: ({ title, message }: Said) => message || title || '',
+    sms: ({ title, message }: Said) => [title, message].filter(Boolean).join('\n'),
+  };
 
-  /** A mail may wait until the mail service works again, and staff correct its automation meanwhile. */
-  business.outbox.correct((mail) => {
-    const now = mail.kind === 'email' && mail.step ? saidByNow(documents, mail.step) : null;
-    if (!now || mail.kind !== 'email') return mail;
-    const [before, after] = [letterOf(mail.step!), letterOf(now)];
+  const stepOf = (reminder: ReminderRecord) => {
+    const { automation, listMark } = reminder;
+    const said = saidByNow(documents, reminder);
+    return said && { step: { automation: automation!, listMark: listMark!, title: said.title, message: said.message } };
+  };
+
+  /** A message may wait until its service works again, and staff correct its automation meanwhile. */
+  business.outbox.correct((message) => {
+    const step = 'step' in message ? message.step : null;
+    const now = step && saidByNow(documents, step);
+    if (!now || (message.kind !== 'email' && message.kind !== 'sms')) return message;
+    const [before, after] = [step, now].map(textIn[message.kind]) as [string, string];
     // more may follow, as how to unsubscribe
-    const isWhole = before.text && mail.text.startsWith(before.text);
-    const text = isWhole ? after.text + mail.text.slice(before.text.length) : mail.text;
-    const { template: _, ...letter } = mail;
-    return { ...letter, subject: after.subject, text, ...(now.emailTemplateId && { template: now.emailTemplateId }) };
+    const text = before && message.text.startsWith(before) ? after + message.text.slice(before.length) : message.text;
+    if (message.kind === 'sms') return { ...message, text };
+    const { template: _, ...letter } = message;
+    return { ...letter, subject: subjectOf(now), text, ...(now.emailTemplateId && { template: now.emailTemplateId }) };
   });
 
   /** Null where it can't reach the member. */
@@ -96,23 +105,21 @@ export async function createChannels(business: Business) {
     },
 
     email(reminder) {
-      const { automation, listMark, templateId } = reminder;
+      const { templateId } = reminder;
       const to = addressOf(reminder);
       if (!to) return null;
-      const said = saidByNow(documents, reminder);
-      const step = said && { automation: automation!, listMark: listMark!, title: said.title, message: said.message };
-      const letter = { to, ...letterOf(reminder), ...(templateId && { template: templateId }), ...(step && { step }) };
-      return { messages: [{ kind: 'email', ...letter }] };
+      const letter = { to, subject: subjectOf(reminder), text: textIn.email(reminder), ...(templateId && { template: templateId }) };
+      return { messages: [{ kind: 'email', ...letter, ...stepOf(reminder) }] };
     },
 
     sms(reminder, now) {
-      const { uid, title, message, ownWords } = reminder;
+      const { uid, ownWords } = reminder;
       const to = phoneOf({ documents }, uid);
       const writes = to && (ownWords ? ownText(uid, now) : []);
       if (!writes) return null;
       const refusal = isFromStaff(reminder) ? null : refusalOf(reminder, to);
       if (refusal) return { writes: refusal, isRefused: true };
-      return { writes, messages: [{ kind: 'sms', to, text: [title, message].filter(Boolean).join('\n') }] };
+      return { writes, messages: [{ kind: 'sms', to, text: textIn.sms(reminder), ...stepOf(reminder) }] };
     },
 
     task({ uid, taskText, taskDueHours }, now) {
