@@ -35,16 +35,16 @@ const section = (own: Partial<ContentPageRecord> = {}) =>
   });
 
 test('records stand among what staff placed around them', () => {
-  const cases: [what: string, found: number, later: boolean, pages: boolean, expected: string][] = [
-    ['a first full page', 2, false, true, 'start &lt;0&gt; &lt;1&gt; more end'],
-    ['a later full page', 2, true, true, 'start &lt;0&gt; &lt;1&gt; previous more end'],
-    ['the last page', 1, true, true, 'start &lt;0&gt; previous end'],
-    ['nothing at all', 0, false, true, 'none'],
-    ['nothing more', 0, true, true, 'none previous'],
-    ['records that can only be read at once', 2, false, false, 'start &lt;0&gt; &lt;1&gt; end'],
+  const cases: [what: string, found: number, later: boolean, more: boolean, expected: string][] = [
+    ['a first page', 2, false, true, 'start &lt;0&gt; &lt;1&gt; more end'],
+    ['a later page', 2, true, true, 'start &lt;0&gt; &lt;1&gt; previous more end'],
+    ['the last page', 2, true, false, 'start &lt;0&gt; &lt;1&gt; previous end'],
+    ['nothing at all', 0, false, false, 'none'],
+    ['nothing more', 0, true, false, 'none previous'],
+    ['all there is', 2, false, false, 'start &lt;0&gt; &lt;1&gt; end'],
   ];
-  for (const [what, found, later, pages, expected] of cases) {
-    const { elements, next } = dynamicPage(section(), records(found), { later, pages }, asking, render);
+  for (const [what, found, later, more, expected] of cases) {
+    const { elements, next } = dynamicPage(section(), records(found), { later, more }, asking, render);
     assert.equal(elements.map(({ cta }) => cta).join(' '), expected, what);
     assert.equal(next?.['id'], expected.includes('more') ? 'r1' : undefined, what);
   }

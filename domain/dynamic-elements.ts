@@ -5,10 +5,9 @@ import type { ContentPageRecord } from './content.ts';
 import { newCtaElement, type CtaElement } from './cta-element.ts';
 import { showsTiles } from './cta-format.ts';
 import type { Data } from './documents.ts';
-import { pageSize, type Asking } from './dynamic-query.ts';
+import type { Asking } from './dynamic-query.ts';
 import { features } from './collections.ts';
 import { isOutside } from './outside.ts';
-import { splitPath } from './paths.ts';
 import type { Render } from './templates.ts';
 import { isMap } from './encoding.ts';
 import type { VisibilityRule } from './visibility.ts';
@@ -30,13 +29,12 @@ export interface DynamicPage {
 }
 
 /**
- * All elements of a section: those that staff placed, and those made from records. `later`: not the first page. `pages`: there may be
- * more.
+ * All elements of a section: those that staff placed, and those made from records. `later`: not the first page. `more`: others follow.
  */
 export function dynamicPage(
   section: Section,
   records: Data[],
-  { later, pages }: { later: boolean; pages: boolean },
+  { later, more }: { later: boolean; more: boolean },
   asking: Asking,
   render: Render,
 ): DynamicPage {
@@ -44,7 +42,7 @@ export function dynamicPage(
   const only = (role: 'dynamicNone' | 'dynamicPrevious' | 'dynamicLoadMore', shown: boolean) =>
     shown ? placed.filter((element) => element[role]).slice(0, 1) : [];
   const fixed = (place: 'start' | 'end') => (records.length ? placed.filter(({ dynamicStatic }) => dynamicStatic === place) : []);
-  const next = pages && records.length === pageSize(section) ? records.at(-1)! : null;
+  const next = more ? (records.at(-1) ?? null) : null;
   return {
     elements: [
       ...fixed('start'),
@@ -58,14 +56,16 @@ export function dynamicPage(
   };
 }
 
-const listed = new Set(Object.values(features).map(({ items }) => items.path));
+/** The feature in whose lists members see the records of a collection. Its own collections are for everybody: whom they keep out reads there how to get in. */
+export const listedBy = (path: string) => Object.values(features).find(({ items }) => items.path === path);
 
-/** Whom members' lists show a record to. Collections are for everybody: whom they keep out reads there how to get in. */
-export function audienceOf(path: string, record: Data): VisibilityRule {
-  if (!listed.has(splitPath(path).collection)) return {};
-  const { requiredGroups, restrictedGroups, platforms, authStates } = record;
-  return { requiredGroups, restrictedGroups, platforms, authStates };
-}
+/** Whom members' lists show a record to. */
+export const audienceOf = ({ requiredGroups, restrictedGroups, platforms, authStates }: Data): VisibilityRule => ({
+  requiredGroups,
+  restrictedGroups,
+  platforms,
+  authStates,
+});
 
 /** One element a record, after the section's template element. */
 export function returnCtasFromDataArray(records: Data[], section: Section, asking: Asking, render: Render): BuiltElement[] {

@@ -74,6 +74,7 @@ journey('a list of classes has those that are for whoever looks at it, without g
     [`${path}/a`]: named('Team meeting', { requiredGroups: ['staff'] }),
     [`${path}/b`]: named('For guests', { authStates: ['unauthenticated'] }),
     [`${path}/c`]: named('Team training', { requiredGroups: ['staff'] }),
+    [`${path}/closed`]: named('Course of the team', { group: 'f' }),
     [`${path}/d`]: named('Yoga'),
     [`${path}/e`]: named('Pilates', { platforms: ['mobile', 'desktop'] }),
     [`${features.bookables.collections.path}/f`]: { name: 'Our courses', requiredGroups: ['staff'] },
@@ -98,7 +99,7 @@ journey('a list of classes has those that are for whoever looks at it, without g
     await page.getByRole('region', { name: 'Classes' }).getByText(last).waitFor();
     return (await page.locator('app-content-detail ion-item h3').allInnerTexts()).join(', ');
   };
-  assert.equal(await listed('member', 'Pilates'), 'Yoga, Pilates, More, Soon, Our courses');
+  assert.equal(await listed('member', 'Pilates'), 'Yoga, Pilates, Soon, Our courses', 'Nothing follows');
   assert.equal(await listed('guest', 'Yoga'), 'For guests, Yoga, More, Soon, Our courses');
   assert.equal(await listed('staff', 'Team training'), 'Team meeting, Team training, More, Team meeting, Our courses');
 });
