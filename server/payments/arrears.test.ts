@@ -120,7 +120,7 @@ for (const left of ['canceled', 'unpaid', 'past_due'] as const) {
 }
 
 test('who was refused for the last time before anybody told them has a week to pay', async (context) => {
-  const { business, anna, service, join, pass } = await goldAtCardService(context);
+  const { business, anna, ask, service, join, pass } = await goldAtCardService(context);
   await using _ = business;
   const ben = await join(business, 'ben');
   service.leaves('unpaid');
@@ -140,11 +140,15 @@ test('who was refused for the last time before anybody told them has a week to p
 
   // Her payment sheet has stood open all the time
   const { latest_invoice: invoice } = service.one('subscriptions', anna.subscription);
-  service.pay(service.all('invoice_payments').find((one) => one['invoice'] === invoice)!['payment'].payment_intent);
+  const { payment_intent } = service.all('invoice_payments').find((one) => one['invoice'] === invoice)!['payment'];
+  service.pay(payment_intent);
   service.one('subscriptions', anna.subscription)['status'] = 'canceled';
   await pass(1);
-  const matters = business.documents.query({ collection: mattersPath, where: [], order: [] });
-  assert.deepEqual(matters.map(({ heading }) => heading as string), ['Anna paid for “Gold” after it had ended']); // prettier-ignore
+  const matters = () => business.documents.query({ collection: mattersPath, where: [], order: [] }).map(({ heading }) => heading as string);
+  assert.deepEqual(matters(), ['Anna paid for “Gold” after it had ended']);
+  await ask('refunds', { payment_intent });
+  await pass(1);
+  assert.deepEqual(matters(), [], 'staff have given it back');
 });
 
 test('the test mode plays it, too: a card expires, its owner chooses another one, and the last card stays while something unpaid counts on it', async () => {

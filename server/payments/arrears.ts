@@ -1,7 +1,7 @@
 import { dateText } from '#domain/dates';
 import type { Data } from '#domain/documents';
 import { textOf } from '#domain/encoding';
-import { fromCents } from '#domain/money';
+import { fromCents, toCents } from '#domain/money';
 import { type StatusStep, stepLists } from '#domain/status-steps';
 import {
   type Arrears,
@@ -104,6 +104,7 @@ export function watchArrears(business: Business, { provider }: Pick<Cards, 'prov
   documents.react('paid after the end', 'subscriptionPayments/{id}', async ({ before, after, params }) => {
     const record = find(documents, 'subscriptions', after?.['subscription']?.id) as SubscriptionRecord | null;
     const { amount_paid: cents, currency }: Data = after?.['invoice']?.data?.object ?? {};
+    if (cents && toCents(after!['refundedAmount'] ?? 0) >= cents) return late.settle(params['id']!);
     if (before || after?.['status'] === 'failed' || !cents || record?.status !== 'cancelled') return;
     if (after!['date'] < record.cancelledDate! || active(record.subscriptionId).length) return;
     const price = priceText(documents, fromCents(cents), { ...record, currency });
