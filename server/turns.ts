@@ -69,6 +69,9 @@ export function timed<T>(who: string, work: () => T, more = 0): T {
 /** Whether this person's work can be done at once, as nobody else waits. */
 export const isFree = (who: string) => waiting === 0 && spent < longestRound && !isResting(who);
 
+/** Whether anybody waits for their turn. */
+export const someWait = () => waiting > 0;
+
 export function queue(who: string, job: () => void) {
   waiting++;
   turns.add(who, job);

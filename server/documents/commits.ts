@@ -1,7 +1,10 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 import { isFull, toLog } from '../disk-errors.ts';
-import { setRound } from '../turns.ts';
+import { setRound, someWait } from '../turns.ts';
+
+/** In milliseconds. While people wait for their turn, a transaction takes in what they write: the disk needs as long for one as for many. */
+const longest = 20;
 
 /** Not the fault of whoever writes: the same can be tried again. */
 export class DiskError extends DocumentError {
@@ -113,9 +116,15 @@ export class Commits {
     const open = Promise.withResolvers<void>();
     // Whoever has come for an answer needn't wait for the disk.
     setRound();
-    // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
-    // commits.
-    setImmediate(() => this.open === open && this.commit());
+    const began = performance.now();
+    const commit = () => {
+      // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
+      // commits.
+      if (this.open !== open) return;
+      if (someWait() && performance.now() - began < longest) setImmediate(commit);
+      else this.commit();
+    };
+    setImmediate(commit);
     open.promise.catch(() => {});
     return open;
   }
