@@ -130,3 +130,11 @@ journey(
     );
   },
 );
+
+journey('where the picture of a product is gone stands the icon of the business', async ({ business, person }) => {
+  const mat = { ...newProduct(), title: 'mat', price: 10, basePrice: 10, imageUrls: ['/files/gone.png'] };
+  await business.documents.write([set('products/mat', mat)]);
+  const anna = await person('member', { at: '#/products' });
+  await anna.page.locator('app-list-row img.stands-in').waitFor();
+  await anna.expectProblem(/404/);
+});

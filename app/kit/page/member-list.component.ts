@@ -147,7 +147,9 @@ export class MemberListComponent<T extends { id?: string | null }> {
     const [shows, row] = [this.shows(), this.row()];
     const title = this.capitalize() ? asTitle : (heading: string) => heading;
     const shown = (record: T) => ({ record, ...this.withPicture(row(record)), heading: title(row(record).heading ?? '') });
-    return eachApart(records, (record) => (shows(record) ? [shown(record)] : []));
+    const rows = eachApart(records, (record) => (shows(record) ? [shown(record)] : []));
+    // Where one has a picture the others have something in its place, so that their names stand below each other
+    return rows.some(({ image }) => image) ? rows.map((row) => this.withPicture({ image: null, ...row })) : rows;
   });
   protected readonly goesOn = computed(() => {
     const [found, limit] = [this.of()()?.length ?? 0, this.limit()];
@@ -172,7 +174,7 @@ export class MemberListComponent<T extends { id?: string | null }> {
     });
   }
 
-  private withPicture(row: MemberRow): MemberRow {
+  private withPicture<Row extends MemberRow>(row: Row): Row {
     if (this.grid() || !('image' in row)) return row;
     return { ...row, image: row.image || (row.icon ? null : this.theme.appIcon()) };
   }
