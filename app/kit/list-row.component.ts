@@ -67,7 +67,7 @@ import { PictureDirective } from './picture.directive';
       opacity: 0.3;
     }
     :host(.chosen) {
-      background: rgb(var(--ion-color-primary-rgb), 12%);
+      background: color-mix(in srgb, var(--ink-primary) 12%, transparent);
     }
     :host(.chosen) ion-item {
       --background: transparent;

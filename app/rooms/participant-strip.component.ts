@@ -57,7 +57,7 @@ const atOnce = 40;
       width: 20px;
       height: 20px;
       padding: 12px;
-      background: rgb(var(--ion-color-primary-rgb), 12%);
+      background: color-mix(in srgb, var(--ink-primary) 12%, transparent);
       color: var(--ink-primary);
     }
     span {
