@@ -37,9 +37,9 @@ export class Recent {
   /** For queries of a whole collection, and for what is looked for below all records of a kind: people in a group, for example. */
   list(spec: QuerySpec, search: () => Stored[]): Stored[] {
     const { where, order, group, limit, start, end, fromEnd } = spec;
-    if ((where.length > 0 && !group) || order.length || limit !== undefined || start || end || fromEnd) return search();
+    if (((where.length > 0 || limit !== undefined) && !group) || order.length || start || end || fromEnd) return search();
     const place = indexScope(spec);
-    const conditions = where.length ? encode(where) : '';
+    const conditions = where.length || limit !== undefined ? encode([where, limit]) : '';
     const known = this.lists.get(place)?.get(conditions);
     if (known) return known;
     const found = search();
