@@ -11,8 +11,10 @@ import { openApp, openBusiness, type OpenBusiness, type Person, type Screen, typ
 /** What a journey starts with: a new business, and people who open its app. */
 export interface Start {
   business: OpenBusiness;
+  /** Another business, which is open as long as the first one. */
+  another(settings: Partial<Settings>): Promise<OpenBusiness>;
   /** Somebody in front of the app, signed in unless it is a guest. 360 wide is a phone, from 800 on a desktop. */
-  person(who?: Who, screen?: Screen): Promise<Person>;
+  person(who?: Who, screen?: Screen, at?: OpenBusiness): Promise<Person>;
 }
 
 /**
@@ -31,13 +33,18 @@ export interface Start {
 export function journey(name: string, take: (start: Start) => Promise<void>, settings: Partial<Settings> = {}, timeout = 120_000) {
   test(name, async () => {
     const business = await openBusiness(settings);
+    const all = [business];
     const people: Person[] = [];
     const isOver = new AbortController();
     try {
       const way = take({
         business,
-        async person(who = 'guest', screen = {}) {
-          const person = await openApp(await browser(), business, who, screen);
+        async another(settings) {
+          all.push(await openBusiness(settings));
+          return all.at(-1)!;
+        },
+        async person(who = 'guest', screen = {}, at = business) {
+          const person = await openApp(await browser(), at, who, screen);
           people.push(person);
           return person;
         },
@@ -54,7 +61,7 @@ export function journey(name: string, take: (start: Start) => Promise<void>, set
     } finally {
       isOver.abort();
       await Promise.all(people.map((person) => person.page.context().close()));
-      await business.business.close();
+      for (const one of all) await one.business.close();
     }
   });
 }

@@ -1,25 +1,73 @@
-import { Injectable, computed, inject } from '@angular/core';
+import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
 import { byIndex } from '#domain/collections';
 import type { Data } from '#domain/documents';
+import { fileAddresses, withFilesAt } from '#domain/file-addresses';
+import { type LibraryPlace, hasOtherApps, isOwnOffer } from '#domain/library/apps';
 import { type AssetMethod, type AssetName, type AssetType, assetType } from '#domain/library/asset-types';
 import { type PlatformAssetRecord, type PlatformPackageRecord, builtAsset, newAsset, newPackage, resolved } from '#domain/library/assets';
-import { DATABASE } from '../platform/hosts';
+import { toldName } from '#domain/user-records';
+import type { Database, Doc } from '../platform/documents/database';
+import { DATABASE, libraryAway, libraryLine } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { live } from './live';
+import { type ApiError, CloudApi } from './cloud-api';
+import { type Live, live } from './live';
 import { ThemeService } from './theme.service';
 import { TuvoService } from './tuvo.service';
 import { UiFeedbackService } from './ui-feedback.service';
 
+type Offered = Pick<PlatformAssetRecord, 'appOriginId'>;
+
 /** The library of assets and packages, which other businesses can install. */
 @Injectable({ providedIn: 'root' })
 export class AssetLibrary {
+  private readonly cloud = inject(CloudApi);
   private readonly connector = inject(TuvoService);
   private readonly database = inject(DATABASE);
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
+
+  private readonly place = computed<LibraryPlace>(() => this.connector.appIndexObject() ?? {});
+  /** Whether other apps use it as well. */
+  readonly isShared = computed(() => hasOtherApps(this.place()));
+  /** While the installation that has it can't be reached. */
+  readonly away = signal(false);
+  private isWatched = false;
+
+  private where(): Database {
+    if (!this.place().libraryApp) return this.connector.firestore;
+    const line = libraryLine();
+    if (!this.isWatched) {
+      this.isWatched = true;
+      // Not at once: a page may be asking for what it shows
+      queueMicrotask(() => line.followConnected((connected) => this.away.set(!connected)));
+    }
+    return line.maker;
+  }
+
+  /** The maker's documents, here or in the installation whose library this app uses. */
+  readonly documents: Database = {
+    collection: <T>(path: string) => this.where().collection<T>(path),
+    collectionGroup: <T>(name: string) => this.where().collectionGroup<T>(name),
+    doc: <T>(path: string) => this.where().doc<T>(path),
+    newId: () => this.where().newId(),
+    pathOf: (record) => this.where().pathOf(record),
+    batch: () => this.where().batch(),
+    transaction: (work) => this.where().transaction(work),
+  };
+
+  /** Whether this app has offered it. */
+  isOwn(record: Offered): boolean {
+    return isOwnOffer(record, this.place());
+  }
+
+  /** Only who looks after the library changes what others have offered. */
+  mayChange(record: Offered): boolean {
+    return !this.place().libraryApp || this.isOwn(record);
+  }
 
   /** Null for an app without a library. */
   path(kind: 'assets' | 'packages'): string | null {
@@ -29,7 +77,7 @@ export class AssetLibrary {
 
   collection<T>(kind: 'assets' | 'packages') {
     const path = this.path(kind);
-    return path ? this.connector.firestore.collection<T>(path) : null;
+    return path ? this.documents.collection<T>(path) : null;
   }
 
   /**
@@ -40,9 +88,9 @@ export class AssetLibrary {
     const assets = this.collection<PlatformAssetRecord>('assets');
     if (!assets) return this.feedback.presentAlert('Upload', null, 'This app has no library to save an asset in.');
     const built = builtAsset(type, value);
-    const asset = assets.doc(built.assetId ?? undefined);
-    const known = built.assetId ? await this.overlays.busy(() => asset.get()).catch((error: Error) => error) : null;
-    if (known instanceof Error) return this.feedback.presentAlert('Upload', null, known.message);
+    const found = await this.overlays.busy(() => this.placeOf(built.assetId)).catch((error: Error) => error);
+    if (found instanceof Error) return this.feedback.presentAlert('Upload', null, found.message);
+    const { asset, known } = found;
 
     const { data, role } = await this.overlays.ask({
       header: `${known ? 'Update' : 'Add'} "${type.type}"`,
@@ -57,18 +105,48 @@ export class AssetLibrary {
     });
     if (role !== 'save') return;
     const method = type.packaged && type.appends ? await this.returnUpdateOrSet() : null;
-    const saved = asset.set(
-      newAsset(new Date(), {
-        ...built,
-        id: built.assetId,
-        method: method ?? built.method,
-        appOriginId: this.connector.appId,
-        image: this.theme.images().inappicon,
-        name: data?.values['name'] || 'unnamed',
-        description: data?.values['description'] || null,
-      }),
-    );
-    if (await this.feedback.saved(saved)) await this.router.navigateByUrl(`/controls/import-assets/${asset.id}`);
+    const made = newAsset(new Date(), {
+      ...built,
+      id: built.assetId,
+      method: method ?? built.method,
+      appOriginId: this.connector.appId,
+      image: this.theme.images().inappicon,
+      name: data?.values['name'] || 'unnamed',
+      description: data?.values['description'] || null,
+    });
+    const saved = async () => asset.set(await this.withFiles('offer', made));
+    if (await this.overlays.busy(() => this.feedback.saved(saved())))
+      await this.router.navigateByUrl(`/controls/import-assets/${asset.id}`);
+  }
+
+  /**
+   * Where a record of this app is in the library, or will be. Apps that began with the same template have records of the same id: who comes
+   * later gets another place, the same one each time.
+   */
+  async placeOf(assetId: string | null): Promise<{ asset: Doc<PlatformAssetRecord>; known: PlatformAssetRecord | null }> {
+    const assets = this.collection<PlatformAssetRecord>('assets')!;
+    if (!assetId) return { asset: assets.doc(), known: null };
+    const first = assets.doc(assetId);
+    const there = await first.get();
+    if (there ? this.isOwn(there) : !this.isShared()) return { asset: first, known: there };
+    const second = assets.doc(`${assetId}-${this.place().libraryApp ?? this.connector.appId}`);
+    const known = await second.get();
+    return { asset: known || there ? second : first, known };
+  }
+
+  /**
+   * The same record with files of its own there, as it is offered to other apps, or here, as it is taken from them: whoever has offered it may
+   * close.
+   */
+  async withFiles<T>(way: 'offer' | 'take', record: T): Promise<T> {
+    if (!this.place().libraryApp) return record;
+    const copied: Record<string, string> = {};
+    for (let left = [...new Set(fileAddresses(record))]; left.length; left = left.filter((address) => !copied[address])) {
+      const asked = this.cloud.post<{ copied: typeof copied }>(`library/files/${way}`, { addresses: left });
+      const answer = await firstValueFrom(asked).catch(({ message }: ApiError) => Promise.reject(new Error(message)));
+      Object.assign(copied, answer.copied);
+    }
+    return withFilesAt(record, copied);
   }
 
   /** The same for a setting, as it is stored. */
@@ -100,6 +178,12 @@ export class AssetLibrary {
     return this.collection('assets')!.doc(id).delete();
   }
 
+  /** Those of this app that no package has: what others have offered is theirs. */
+  unpackaged(assets: readonly PlatformAssetRecord[], packages: readonly PlatformPackageRecord[]): PlatformAssetRecord[] {
+    const packaged = new Set(packages.flatMap(({ ids }) => ids));
+    return assets.filter((asset) => !packaged.has(asset.id!) && this.isOwn(asset));
+  }
+
   /** Shows its progress. If either list can't be read, nothing is deleted. */
   async deleteAllAssetsNotInPackage(): Promise<void> {
     await this.overlays.busy(async (say) => {
@@ -107,10 +191,10 @@ export class AssetLibrary {
         this.collection<PlatformAssetRecord>('assets')!.without('asset').get(),
         this.collection<PlatformPackageRecord>('packages')!.get(),
       ]);
-      const packaged = new Set(packages.flatMap(({ ids }) => ids));
-      for (const [place, { id }] of assets.entries()) {
-        say(`checking ${place}/${assets.length}`);
-        if (!packaged.has(id!)) await this.deleteAsset(id!);
+      const left = this.unpackaged(assets, packages);
+      for (const [place, { id }] of left.entries()) {
+        say(`deleting ${place + 1}/${left.length}`);
+        await this.deleteAsset(id!);
       }
     }, 'Deleting assets not in package...');
   }
@@ -129,7 +213,7 @@ export class AssetLibrary {
 
   /** Puts an asset at the end of these packages, and takes it out of all others. */
   async choosePackages(asset: string, chosen: readonly string[], packages: readonly PlatformPackageRecord[]): Promise<void> {
-    const batch = this.connector.firestore.batch();
+    const batch = this.documents.batch();
     for (const { id, ids } of packages) {
       const isIn = ids.includes(asset);
       if (isIn === chosen.includes(id!)) continue;
@@ -145,10 +229,35 @@ export class AssetLibrary {
 
 const distinct = (texts: readonly (string | null)[]) => [...new Set(texts.filter((text) => !!text))].sort() as string[];
 
+/** Says why there is nothing, also where nobody answers. Lists that came before that stay, unless this app may not see them any more. */
+function inLibrary<T>(library: AssetLibrary, found: Live<T[]>): Live<T[]> {
+  const away = computed(() =>
+    found.loading() && library.away() ? new Error(`${libraryAway} It opens here as soon as it is back.`) : null,
+  );
+  return Object.assign(
+    computed(() => (library.isShared() && found.error() ? [] : found())),
+    { loading: computed(() => found.loading() && !away()), error: computed(() => found.error() ?? away()) },
+  );
+}
+
+/** Whose it is, or that nobody answers there. */
+export function libraryNote() {
+  const library = inject(AssetLibrary);
+  const connector = inject(TuvoService);
+  const agent = live(() => {
+    const id = connector.activeAgentId();
+    return id ? library.documents.doc<{ firstName?: string; lastName?: string }>(`users/${id}`) : null;
+  }, null);
+  return computed(() => (library.away() ? 'Can’t be reached' : agent() ? toldName(agent()) : undefined));
+}
+
 /** The packages in their order, with the lines of business that there are. Their assets are known by their ids. */
 export function libraryPackages() {
   const library = inject(AssetLibrary);
-  const stored = live(() => library.collection<PlatformPackageRecord>('packages'), []);
+  const stored = inLibrary(
+    library,
+    live(() => library.collection<PlatformPackageRecord>('packages'), []),
+  );
   return {
     packages: Object.assign(
       computed(() => stored().toSorted(byIndex)),
@@ -164,10 +273,13 @@ export function libraryPackages() {
  */
 export function libraryContent(of: 'all' | 'names' = 'all') {
   const library = inject(AssetLibrary);
-  const assets = live(() => {
-    const all = library.collection<PlatformAssetRecord>('assets');
-    return of === 'names' ? (all?.without('asset') ?? null) : all;
-  }, []);
+  const assets = inLibrary(
+    library,
+    live(() => {
+      const all = library.collection<PlatformAssetRecord>('assets');
+      return of === 'names' ? (all?.without('asset') ?? null) : all;
+    }, []),
+  );
   const { packages: stored, allPackageIndustries } = libraryPackages();
   const packages = computed(() => stored().map((one) => resolved(one, assets())));
   const byId = computed(() => new Map(assets().map((asset) => [asset.id, asset])));

@@ -1,12 +1,12 @@
 import { Injectable, computed, effect, inject, signal } from '@angular/core';
 import type { Data } from '#domain/documents';
-import { toldName } from '#domain/user-records';
+import type { LibraryPlace } from '#domain/library/apps';
 import { environment } from '../environment';
 import { MAKER_DATABASE } from '../platform/hosts';
 import { live } from './live';
 
 /** `users/{appId}` of the maker's database: what the maker knows about this app. */
-interface AppIndexRecord extends Data {
+interface AppIndexRecord extends Data, LibraryPlace {
   /** Whose library of assets and packages this app uses. */
   agent?: string | null;
   wizardCompleted?: boolean;
@@ -34,12 +34,6 @@ export class TuvoService {
   readonly appIndexObject = live(() => this.firestore.doc<AppIndexRecord>(`users/${this.appId}`), null);
   /** The agent of the moment at which the app started. */
   readonly activeAgentId = signal<string | null>(null);
-  private readonly agent = live(() => {
-    const id = this.activeAgentId();
-    return id ? this.firestore.doc<{ firstName?: string; lastName?: string }>(`users/${id}`) : null;
-  }, null);
-  /** Null until it is known. */
-  readonly agentName = computed(() => this.agent() && toldName(this.agent()));
 
   readonly showTuvoAppBranding = computed(() => !!this.appIndexObject() && !this.appIndexObject()!.removeTuvoAppBranding);
 

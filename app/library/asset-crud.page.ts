@@ -6,7 +6,6 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type AssetMergeField, type PlatformAssetRecord, newAsset, newMergeField, skipGroup } from '#domain/library/assets';
 import { AssetLibrary, libraryContent } from '../core/asset-library.service';
-import { TuvoService } from '../core/tuvo.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { CodeFieldComponent } from '../kit/code-field.component';
 import { draft } from '../kit/draft';
@@ -17,6 +16,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { notInstalled } from './asset-installer.service';
 import { dataText } from './data-text';
 import { MutualSkipsComponent } from './mutual-skips.component';
+import { offeredRecord } from './offered';
 import { SingleInstaller } from './single-installer.service';
 
 type Option = AssetMergeField['options'][number];
@@ -128,7 +128,9 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
     <app-editor-page
       heading="Asset"
       listRoute="/controls/import-assets"
-      asksToDelete="Are you sure?"
+      [asksToDelete]="offered.asksToDelete()"
+      [deletable]="offered.isOpen()"
+      [beforeSave]="offered.beforeSave"
       [draft]="editor"
       [form]="form"
       [texts]="{ added: 'Saved asset changes', saved: 'Saved asset changes' }"
@@ -200,7 +202,6 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
   `,
 })
 export class AssetCrud {
-  private readonly connector = inject(TuvoService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(AssetLibrary);
   private readonly overlays = inject(Overlays);
@@ -213,7 +214,7 @@ export class AssetCrud {
   protected readonly tabs = tabs;
 
   protected readonly draft = draft<PlatformAssetRecord>({
-    database: this.connector.firestore,
+    database: this.library.documents,
     collection: () => this.library.path('assets'),
     id: this.id,
     fresh: () => newAsset(new Date(), { description: this.description() ?? null }),
@@ -228,8 +229,9 @@ export class AssetCrud {
       return message ? { kind: 'json', message } : null;
     });
   });
+  protected readonly offered = offeredRecord(this.draft, this.draft.record);
   protected readonly editor = {
-    ...this.draft,
+    ...this.offered.editor,
     changed: computed(() => this.draft.changed() || this.data.changed()),
     add: () => {
       this.data.keep();
@@ -272,7 +274,8 @@ export class AssetCrud {
 
   protected async selectPackage() {
     const id = this.draft.id()!;
-    const packages = this.content.packages().toSorted((a, b) => (a.industry ?? '').localeCompare(b.industry ?? ''));
+    const own = this.content.packages().filter((one) => this.library.mayChange(one));
+    const packages = own.toSorted((a, b) => (a.industry ?? '').localeCompare(b.industry ?? ''));
     const { data, role } = await this.overlays.ask({
       header: 'Select packages',
       inputs: packages.map(({ id: value, industry, name, assets, ids }) => ({

@@ -3,6 +3,7 @@ import type { BookableRule } from '#domain/bookables';
 import { kindIn } from '#domain/changes';
 import { occurrencesOf } from '#domain/class-rules';
 import { type Data, DocumentError, newId } from '#domain/documents';
+import { actsByItself, withoutAddress } from '#domain/library/apps';
 import { type PlatformAssetRecord, type PlatformPackageRecord, type SubscribableAssetConfig, isClass } from '#domain/library/assets';
 import {
   type Here,
@@ -55,13 +56,14 @@ export class AssetInstaller {
 
   /** Says what became of it, and never fails. What is asked for a first installation has no say in a later one. */
   async importAsset(
-    asset: PlatformAssetRecord,
+    offered: PlatformAssetRecord,
     mergeValues: readonly MergeValue[] | null = null,
     subscribableConfig: SubscribableAssetConfig | null = null,
     bookableConfigs: readonly BookableRule[] | null = null,
   ): Promise<Installed> {
     try {
       const { location } = this.here();
+      const asset = await this.received(offered);
       if (asset.quickProduct) return await this.quick.autoCreateProducts(asset.quickProductConfig ?? []);
       if (asset.quickContent) return await this.quick.autoCreateContent(asset.quickContentConfig ?? [], location);
       const reason = refusal(asset);
@@ -72,6 +74,23 @@ export class AssetInstaller {
       console.error(error);
       return { outcome: 'failed', reason: (error as Error).message, offline: isOffline(error) };
     }
+  }
+
+  /** As it comes into this app: with files of its own. */
+  private received(asset: PlatformAssetRecord): Promise<PlatformAssetRecord> {
+    return this.library.withFiles('take', this.library.isOwn(asset) ? asset : withoutAddress(asset));
+  }
+
+  /** Names what another app has offered and does something by itself here. False for who thinks better of it. */
+  async agreed(assets: readonly PlatformAssetRecord[]): Promise<boolean> {
+    const acting = assets.flatMap((asset) => {
+      const what = this.library.isOwn(asset) ? null : actsByItself(asset);
+      return what ? [{ what, name: `${what} "${asset.name}"` }] : [];
+    });
+    if (!acting.length) return true;
+    const names = acting.map(({ name }) => name).join('\n');
+    const webhook = acting.some(({ what }) => what === 'webhook') ? '\n\nA webhook calls nobody until you enter an address.' : '';
+    return this.overlays.confirm('From another app', `This runs or sends something by itself:\n${names}${webhook}`, 'Install');
   }
 
   private async add(
@@ -151,6 +170,7 @@ export class AssetInstaller {
    * all that there is to keep of a `single` one.
    */
   async withoutOwn(assets: readonly PlatformAssetRecord[], single = false): Promise<readonly PlatformAssetRecord[] | null> {
+    if (!(await this.agreed(assets))) return null;
     const found = await this.overlays
       .busy(() => Promise.all(assets.map((asset) => this.replacesOwn(asset))))
       .catch((error: Error) => error);
@@ -189,7 +209,7 @@ export class AssetInstaller {
         if (error instanceof DocumentError && error.code === 'denied') return null;
         throw error;
       });
-    return !!existing && replacesOwn(asset, existing, this.here());
+    return !!existing && replacesOwn(await this.received(asset), existing, this.here());
   }
 
   /** One after the other, saying which, as long as there is a connection. Tells of each what became of it. */

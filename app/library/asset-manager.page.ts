@@ -4,14 +4,14 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { AssetLibrary, libraryContent } from '../core/asset-library.service';
-import { TuvoService } from '../core/tuvo.service';
+import { AssetLibrary, libraryContent, libraryNote } from '../core/asset-library.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { EmptyComponent } from '../kit/empty.component';
 import { ListRowComponent } from '../kit/list-row.component';
 import { StaffPageComponent } from '../kit/staff-page.component';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { kindTabs } from './kind-tabs';
+import { goneForAll } from './offered';
 import { kindOfAsset } from './pick-assets';
 
 /** Everything that this app can install and offer, one by one. Staff make packages of it. */
@@ -22,7 +22,7 @@ import { kindOfAsset } from './pick-assets';
     <app-staff-page
       backTo="/controls/datamanagement"
       [heading]="'Assets (' + content.assets().length + ')'"
-      [note]="connector.agentName() ?? undefined"
+      [note]="note()"
       [tabs]="tabs()"
       [(tab)]="assetTypeFilter"
     >
@@ -72,7 +72,11 @@ import { kindOfAsset } from './pick-assets';
       } @else {
         <app-empty
           icon="code-download-outline"
-          line="What is uploaded from an editor stands here, to be installed in other apps."
+          [line]="
+            library.isShared()
+              ? 'What is uploaded from an editor stands here, to be installed in other apps.'
+              : 'What is uploaded from an editor stands here, to be installed again.'
+          "
           [of]="content"
           [button]="library.path('assets') ? 'Add' : undefined"
           (press)="importAsset('add')"
@@ -112,9 +116,9 @@ export class AssetManager {
   private readonly feedback = inject(UiFeedbackService);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  protected readonly connector = inject(TuvoService);
   protected readonly library = inject(AssetLibrary);
   protected readonly content = libraryContent('names');
+  protected readonly note = libraryNote();
   protected readonly kindOfAsset = kindOfAsset;
 
   private readonly types = kindTabs(this.content.allAssetTypes, (type) => `${type}(s)`);
@@ -152,13 +156,13 @@ export class AssetManager {
     if (await this.feedback.saved(made)) this.selected.set([]);
   }
 
-  /** They are gone for every app that uses this library, and nobody can bring them back. */
   protected async deleteUnpackaged() {
-    const packaged = new Set(this.content.packages().flatMap(({ ids }) => ids));
-    const number = this.content.assets().filter(({ id }) => !packaged.has(id!)).length;
-    if (!number) return this.feedback.presentToast('Every asset is in a package', 2000);
-    const assets = number === 1 ? '1 asset' : `${number} assets`;
-    const sure = await this.overlays.confirm('Delete all not in packages', `${assets} can’t be brought back.`, 'Delete');
+    const number = this.library.unpackaged(this.content.assets(), this.content.packages()).length;
+    const isShared = this.library.isShared();
+    if (!number) return this.feedback.presentToast(`Every asset ${isShared ? 'of this app ' : ''}is in a package`, 2000);
+    const assets = `${number === 1 ? '1 asset' : `${number} assets`}${isShared ? ' of this app' : ''}`;
+    const gone = `${assets} can’t be brought back.${isShared ? ` ${goneForAll(number > 1)}` : ''}`;
+    const sure = await this.overlays.confirm('Delete all not in packages', gone, 'Delete');
     if (sure) await this.feedback.saved(this.library.deleteAllAssetsNotInPackage());
   }
 }

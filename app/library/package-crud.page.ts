@@ -6,7 +6,6 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { type PlatformAssetRecord, type PlatformPackageRecord, newPackage } from '#domain/library/assets';
 import { AssetLibrary, libraryContent } from '../core/asset-library.service';
-import { TuvoService } from '../core/tuvo.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { CollectionRowsComponent } from '../kit/collections/collection-rows.component';
 import type { RowAction, Stored } from '../kit/collections/row-actions';
@@ -18,6 +17,7 @@ import { moved } from '../kit/reorder-list.component';
 import type { Reordering } from '../kit/reordering';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { AssetInstaller } from './asset-installer.service';
+import { offeredRecord } from './offered';
 import { kindOfAsset, pickAssets } from './pick-assets';
 
 const dots = { placeholder: '...' };
@@ -50,8 +50,10 @@ const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
       #page
       heading="Package"
       listRoute="/controls/import-packages"
-      asksToDelete="Are you sure?"
-      [draft]="draft"
+      [asksToDelete]="offered.asksToDelete()"
+      [deletable]="offered.isOpen()"
+      [beforeSave]="offered.beforeSave"
+      [draft]="offered.editor"
       [form]="form"
       [texts]="{ added: 'Saved package', saved: 'Saved package' }"
       [tabs]="tabs"
@@ -60,12 +62,14 @@ const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
       <h2 class="section">
         Assets
         <span>
-          @if (order.items().length) {
-            <app-reorder-actions [reordering]="order" />
+          @if (offered.isOpen()) {
+            @if (order.items().length) {
+              <app-reorder-actions [reordering]="order" />
+            }
+            <ion-button fill="clear" aria-label="Add assets" (click)="addAsset()">
+              <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
+            </ion-button>
           }
-          <ion-button fill="clear" aria-label="Add assets" (click)="addAsset()">
-            <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
-          </ion-button>
         </span>
       </h2>
       @if (order.items().length) {
@@ -75,7 +79,7 @@ const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
           [unnamed]="content.loading() ? '' : 'Not in the library any more'"
           [line]="line"
           [order]="order"
-          [rowActions]="actions"
+          [rowActions]="offered.isOpen() ? actions : []"
           (opened)="toAsset($event.id)"
         />
       } @else {
@@ -105,7 +109,6 @@ const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
   `,
 })
 export class PackageCrud {
-  private readonly connector = inject(TuvoService);
   private readonly feedback = inject(UiFeedbackService);
   private readonly library = inject(AssetLibrary);
   private readonly overlays = inject(Overlays);
@@ -117,12 +120,13 @@ export class PackageCrud {
   protected readonly tabs = tabs;
 
   protected readonly draft = draft<PlatformPackageRecord>({
-    database: this.connector.firestore,
+    database: this.library.documents,
     collection: () => this.library.path('packages'),
     id: () => this.id(),
     fresh: newPackage,
   });
   protected readonly form = form(this.draft.record, rulesOf(tabs));
+  protected readonly offered = offeredRecord(this.draft, this.draft.record);
 
   private readonly ids = computed(() => this.draft.record().ids);
   private readonly arranging = signal(false);

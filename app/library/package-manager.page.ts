@@ -1,8 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { industryName } from '#domain/library/assets';
-import { AssetLibrary, libraryPackages } from '../core/asset-library.service';
-import { TuvoService } from '../core/tuvo.service';
+import { AssetLibrary, libraryNote, libraryPackages } from '../core/asset-library.service';
 import { CollectionRowsComponent } from '../kit/collections/collection-rows.component';
 import type { Stored } from '../kit/collections/row-actions';
 import { EmptyComponent } from '../kit/empty.component';
@@ -16,14 +15,8 @@ import { kindTabs } from './kind-tabs';
   selector: 'package-manager',
   imports: [CollectionRowsComponent, EmptyComponent, ReorderActionsComponent, StaffPageComponent],
   template: `
-    <app-staff-page
-      heading="Packages"
-      backTo="/controls/datamanagement"
-      [note]="connector.agentName() ?? undefined"
-      [tabs]="tabs()"
-      [(tab)]="packageIndustryFilter"
-    >
-      @if (all.items().length > 1) {
+    <app-staff-page heading="Packages" backTo="/controls/datamanagement" [note]="note()" [tabs]="tabs()" [(tab)]="packageIndustryFilter">
+      @if (all.items().length > 1 && mayArrange()) {
         <app-reorder-actions actions [reordering]="all" />
       }
       @if (all.items().length) {
@@ -48,8 +41,8 @@ import { kindTabs } from './kind-tabs';
 export class PackageManager {
   private readonly assets = inject(AssetLibrary);
   private readonly router = inject(Router);
-  protected readonly connector = inject(TuvoService);
   protected readonly library = libraryPackages();
+  protected readonly note = libraryNote();
 
   private readonly industries = kindTabs(this.library.allPackageIndustries, industryName);
   protected readonly packageIndustryFilter = this.industries.chosen;
@@ -58,8 +51,10 @@ export class PackageManager {
   protected readonly all = reordering(
     () => this.assets.path('packages'),
     computed(() => this.library.packages() as unknown as Stored[]),
-    this.connector.firestore,
+    this.assets.documents,
   );
+  /** Their order is one for all apps, and a part of each. */
+  protected readonly mayArrange = computed(() => this.library.packages().every((one) => this.assets.mayChange(one)));
   /** Those of the chosen industry. One that is moved among them takes the place that the other one has among all. */
   protected readonly relevant: Reordering<Stored> = {
     ...this.all,

@@ -46,6 +46,7 @@ export class SingleInstaller {
   async import(asset: PlatformAssetRecord): Promise<void> {
     const isNew = await this.isNew(asset).catch((error: Error) => error);
     if (isNew instanceof Error) return this.feedback.presentAlert(notInstalled, null, isNew.message);
+    if (isNew && !(await this.installer.agreed([asset]))) return;
     const answers = isNew ? await this.ask(asset) : { merges: [], subscribable: null, rules: [] };
     if (!answers || !(isNew || (await this.installer.withoutOwn([asset], true)))) return;
     const { merges, subscribable, rules } = answers;

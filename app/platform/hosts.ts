@@ -2,7 +2,7 @@ import { InjectionToken } from '@angular/core';
 import { environment } from '../environment';
 import type { Accounts } from './accounts/accounts';
 import { createAccounts } from './accounts/client';
-import { createDatabase } from './documents/client';
+import { type Connection, createDatabase } from './documents/client';
 import type { Database } from './documents/database';
 import { createFiles } from './files/client';
 import type { Files } from './files/files';
@@ -13,11 +13,18 @@ const token = () => accounts.token();
 /** One connection for both databases. */
 export const connection = createDatabase({ url: baseUrl, token });
 
+export const libraryAway = 'The library can’t be reached.';
+let line: Connection | null = null;
+/** For apps that use the library of another installation: the way there, from its first use on. Nothing else waits for it. */
+export const libraryLine = () => (line ??= createDatabase({ url: `${baseUrl}/library`, token, patience: 8000, away: libraryAway }));
+
 /** Injection tokens of the backend's services. */
 export const ACCOUNTS = new InjectionToken<Accounts>('accounts', {
   providedIn: 'root',
   factory: () => {
-    accounts.follow((account) => connection.accountChanged(account?.uid ?? null));
+    accounts.follow((account) => {
+      for (const one of [connection, line]) one?.accountChanged(account?.uid ?? null);
+    });
     return accounts;
   },
 });

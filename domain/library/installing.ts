@@ -117,7 +117,9 @@ const ownOf = (asset: PlatformAssetRecord, existing: Data): readonly string[] =>
   if (isClass(asset)) return [...place, 'recurringOptions.bookableItems', 'recurranceConfigs'];
   if (asset.type === 'subscribable') return [...place, 'amount', 'interval', 'stripeProductId', 'stripePlanId', 'plans'];
   if (asset.type === 'product') return [...place, 'inventoryTrackers', 'currentlyUnavailable'];
-  return asset.firestorePath === webhooksPath ? ['password'] : place;
+  // What comes from another app has no address: `withoutAddress`
+  if (asset.firestorePath === webhooksPath) return isMap(asset.asset) && 'url' in asset.asset ? ['password'] : ['password', 'url'];
+  return place;
 };
 
 /** As it takes the place of the one that the business has. */

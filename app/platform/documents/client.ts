@@ -12,6 +12,8 @@ interface ConnectionOptions {
   token?: () => string | null | Promise<string | null>;
   /** How long, in milliseconds, a read or write waits for a lost connection. */
   patience?: number;
+  /** What people are told when there is none. */
+  away?: string;
 }
 
 /**
@@ -428,7 +430,7 @@ class Client implements Channel {
     for (const [n, entry] of this.open) {
       if (entry.kind === 'follow' || !which(entry)) continue;
       this.open.delete(n);
-      entry.reject(new DocumentError('offline', offlineMessage(entry)));
+      entry.reject(new DocumentError('offline', offlineMessage(entry, this.options.away)));
     }
   }
 
@@ -500,8 +502,8 @@ class Client implements Channel {
 
 const unpack = (data: ArrayBuffer) => new Response(new Blob([data]).stream().pipeThrough(new DecompressionStream('deflate-raw'))).text();
 
-function offlineMessage({ kind, tried }: Waiting): string {
-  if (kind === 'get') return 'There is no connection. Please try again.';
-  if (!tried) return 'There is no connection. Nothing was saved; please try again.';
+function offlineMessage({ kind, tried }: Waiting, away = 'There is no connection.'): string {
+  if (kind === 'get') return `${away} Please try again.`;
+  if (!tried) return `${away} Nothing was saved; please try again.`;
   return 'The connection was lost while this was being saved. Please look whether it is there before you try again.';
 }

@@ -58,11 +58,10 @@ export class AppPackaging {
 
   /** An item that is in the library under its own id keeps the name and description that it has there. */
   private async createAsset(asset: PlatformAssetRecord): Promise<string> {
-    const assets = this.library.collection<PlatformAssetRecord>('assets')!;
-    const known = asset.assetId ? assets.doc(asset.assetId) : null;
-    const existing = await known?.get();
-    if (!known || !existing) return (await assets.add(asset)).id;
-    await known.set({ ...asset, name: existing.name, description: existing.description });
-    return known.id;
+    const made = await this.library.withFiles('offer', asset);
+    const { asset: place, known } = await this.library.placeOf(asset.assetId);
+    if (!known) return (await this.library.collection<PlatformAssetRecord>('assets')!.add(made)).id;
+    await place.set({ ...made, name: known.name, description: known.description });
+    return place.id;
   }
 }
