@@ -146,14 +146,18 @@ test('what was bought a moment after the backup is refunded only if staff say so
   const { clock, service, ask, first, backUp, restore } = await studio(context);
   const [anna, ben, cara] = [await first.member(), await first.member(), await first.member()];
   const payments: string[] = [];
-  for (const person of [anna, ben, cara]) {
+  for (const person of [anna, cara]) {
     const { id } = (await first.call('stripe/intents/create', { uid: person.uid, amount: 2000 }, person)).body.paymentIntent;
     service.pay(id);
     payments.push(id);
   }
   await first.call('stripe/intents/made', { paymentIntentId: payments[0] }, anna);
+  await first.call('stripe/intents/create', { uid: ben.uid, amount: 0 }, ben);
+  const paymentMethodId = service.addCard(first.documents.read(`users/${ben.uid}`)!['stripeCustomerId']);
+  const atTill = { uid: ben.uid, amount: 2000, paymentMethodId, saleId: 'till' };
+  assert.equal((await first.call('stripe/intents/payment/pos', atTill, await first.owner())).status, 200);
   backUp(first);
-  await ask('refunds', { payment_intent: payments[2]! });
+  await ask('refunds', { payment_intent: payments[1]! });
   const business = await restore();
   for (let hours = 0; hours < 3; hours++) {
     clock.move({ hours: 1 });
