@@ -169,13 +169,17 @@ test('who has never paid here has five unpaid bookings and orders at most', asyn
     booking(person, { bookableId: 'advice', bookableItemId: 'talk', startTime: at(half), ...more });
   const tooMany = /you can have 5 unpaid bookings and orders/;
 
-  const together = (...wanted: typeof dates) => {
-    const batch = business.connect(anna).business.batch();
-    for (const { id, startTime } of wanted) setCopies(batch, 'bookings', booking(anna, { bookableItemId: id, startTime }) as Owned);
+  const together = (person: Person, wanted: typeof dates) => {
+    const batch = business.connect(person).business.batch();
+    for (const { id, startTime } of wanted) setCopies(batch, 'bookings', booking(person, { bookableItemId: id, startTime }) as Owned);
     return batch.commit();
   };
-  await assert.rejects(together(...dates), tooMany, 'all dates of a class at once');
-  await together(dates[0]!);
+  const dora = await business.member();
+  await together(dora, dates);
+  await assert.rejects(store(dora, talks(dora, 50)), tooMany, 'beside a whole course');
+  await together(anna, dates.slice(0, 1));
+  clock.move({ seconds: 1 });
+  await assert.rejects(together(anna, dates.slice(1)), tooMany, 'a whole course beside another booking');
   await documents.write([put('bookings/by-staff', talks(anna, 40, { mode: 'pos' }))]);
   for (const half of [0, 1, 2]) await store(anna, talks(anna, half));
   await store(anna, talks(anna, 3, { paid: true, paymentMethod: 'cash' }));

@@ -29,18 +29,26 @@ const isOwed: Record<Sold, (record: Data, now: Date, documents: Documents) => bo
   },
 };
 
-/** Free accounts could take all places and products without ever paying. */
+/** Dates of a class that were booked together have the same time. */
+const purchaseOf = (kind: Sold, { id, bookable, bookableId, sentAt }: Data) =>
+  kind === 'bookings' && bookable?.type === 'recurring' ? `${bookableId} ${sentAt?.getTime()}` : id;
+
+/** Free accounts could take all places and products without ever paying. A first course of ten evenings can be paid at the studio. */
 export function limitUnpaid(documents: Documents) {
-  const owedBy = (uid: string, now: Date) => {
-    const owed = (kind: Sold) =>
-      documents.query({ collection: kind, where: [same('uid', uid)], order: [] }).filter((one) => isOwed[kind](one, now, documents)).length;
-    return owed('orders') + owed('bookings');
+  const tooMuch = (uid: string, now: Date) => {
+    const owed = (['orders', 'bookings'] as const).flatMap((kind) =>
+      documents
+        .query({ collection: kind, where: [same('uid', uid)], order: [] })
+        .filter((one) => isOwed[kind](one, now, documents))
+        .map((one) => purchaseOf(kind, one)),
+    );
+    return owed.length > most && new Set(owed).size > 1;
   };
   for (const kind of ['orders', 'bookings'] as const) {
     documents.guardLast(`${kind}/{id}`, ({ before, after, trusted, time }) => {
       if (before || !after || trusted || !isOwed[kind](after, time, documents)) return;
       const { uid } = after;
-      if (!hasPaid(documents, uid) && owedBy(uid, time) > most) refuse(payFirst);
+      if (!hasPaid(documents, uid) && tooMuch(uid, time)) refuse(payFirst);
     });
   }
 }
