@@ -8,6 +8,7 @@ import { type ProductRecord, newProduct, newTracker, productsPath } from '#domai
 import { balancesPath, newRewardProgram, programsPath } from '#domain/rewards';
 import { newShippingAddress, newShippingAddressConfig, newShippingMethod, shippingMethodsPath } from '#domain/shipping';
 import { type Start, journey } from './browser.ts';
+import { until } from './person.ts';
 
 const set = (path: string, data: Data) => ({ type: 'set', path, data }) as const;
 const sell = ({ business }: Start['business'], data: Partial<CheckoutSettings>) =>
@@ -62,6 +63,32 @@ journey('a member keeps addresses, with what the business asks for', async ({ bu
   await anna.tap('Delete');
   await anna.tap('Delete');
   await anna.see('None');
+});
+
+journey('an address whose answer was lost is stored once, and the next one beside it', async ({ business, person }) => {
+  await sell(business, { shippingAddressConfig: { ...newShippingAddressConfig(), cityDefault: 'Perth', postcodeDefault: '6000' } });
+  const anna = await person('member', { at: '#/users/myaddresses' });
+  const hearAgain = await anna.losesAnswersTo('Perth');
+  const streets = () =>
+    all(business, `users/${member(business)}/shippingAddresses`)
+      .map(({ streetAddress }) => streetAddress)
+      .sort();
+  const add = async (street: string) => {
+    await anna.tap('Add address');
+    assert.equal(await (await anna.field('Address')).inputValue(), '');
+    await anna.fill('Address', street);
+    await anna.keeps('typed', street);
+    await anna.tap('Add');
+  };
+  await add('12 Long Road');
+  await until(() => streets().length === 1);
+  anna.page.on('dialog', (dialog) => void dialog.accept());
+  await anna.page.reload();
+  hearAgain();
+  await anna.see('12 Long Road, Perth');
+  await add('3 Short Lane');
+  await anna.see('3 Short Lane, Perth');
+  assert.deepEqual(streets(), ['12 Long Road', '3 Short Lane']);
 });
 
 journey('a member follows an order, and reads its invoice', async ({ business, person }) => {

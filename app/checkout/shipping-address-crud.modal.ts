@@ -111,7 +111,7 @@ import { devicePosition } from '../platform/phone/position';
             Save
           </ion-button>
         } @else if (mode() === 'add') {
-          <ion-button expand="block" [disabled]="!settings() || !!missing()" (click)="addShippingAddress()">
+          <ion-button expand="block" [disabled]="!settings() || !!missing()" (click)="saveShippingAddress()">
             <ion-icon slot="start" name="add-circle" aria-hidden="true" />
             Add
           </ion-button>
@@ -120,7 +120,7 @@ import { devicePosition } from '../platform/phone/position';
             <ion-icon slot="start" name="trash" aria-hidden="true" />
             Delete
           </ion-button>
-          <ion-button (click)="editShippingAddress()">
+          <ion-button (click)="saveShippingAddress()">
             <ion-icon slot="start" name="save" aria-hidden="true" />
             Save
           </ion-button>
@@ -164,9 +164,7 @@ export class ShippingAddressCrudModal {
     // At the till it is a customer's
     computed(() => (this.settings() && this.operator() === 'user' ? `address ${this.subjectAddress()?.id ?? 'add'}` : null)),
     () => (this.changed() ? { ...this.address() } : null),
-    (kept) => {
-      if (!this.changed()) this.address.set(kept);
-    },
+    (kept) => void this.goOn(kept),
   );
   protected readonly missing = computed(() => missingInAddress(this.address(), this.config()));
 
@@ -182,15 +180,28 @@ export class ShippingAddressCrudModal {
   }
 
   private begin(): ShippingAddressRecord {
-    const address = untracked(() => (this.mode() === 'edit' && this.subjectAddress()) || newShippingAddress(this.config()));
+    // A new one has its id from the start: who adds it once more after a lost answer has it once
+    const fresh = () => ({ ...newShippingAddress(this.config()), id: this.database.newId() });
+    const address = untracked(() => (this.mode() === 'edit' && this.subjectAddress()) || fresh());
     this.begun = textOf(address);
     return address;
   }
 
+  /** What has arrived although nobody heard of it is in the book, and the next address is another one. */
+  private async goOn(kept: ShippingAddressRecord): Promise<void> {
+    const isStored =
+      this.mode() === 'add' &&
+      !!kept.id &&
+      !!(await this.place(kept)
+        .get()
+        .catch(() => null));
+    if (isStored) this.noteTyped();
+    else if (!this.changed()) this.address.set({ ...kept, id: kept.id || this.address().id });
+  }
+
   private async store(): Promise<boolean> {
     if (this.operator() === 'pos') return this.operatorPosDismiss();
-    if (this.mode() === 'edit') return this.editShippingAddress();
-    if (!this.missing()) return this.addShippingAddress();
+    if (this.mode() === 'edit' || !this.missing()) return this.saveShippingAddress();
     await this.feedback.presentToast(this.missing()!, 2000);
     return false;
   }
@@ -207,13 +218,8 @@ export class ShippingAddressCrudModal {
     return this.overlays.closeModal(this.address(), 'pos');
   }
 
-  protected async addShippingAddress(): Promise<boolean> {
-    const address = { ...this.address(), id: this.database.newId() };
-    return this.closeAfter(this.place(address).set(address), address, 'added');
-  }
-
-  protected editShippingAddress(): Promise<boolean> {
-    return this.closeAfter(this.place(this.address()).set(this.address()), this.address(), 'saved');
+  protected saveShippingAddress(): Promise<boolean> {
+    return this.closeAfter(this.place(this.address()).set(this.address()), this.address(), this.mode() === 'add' ? 'added' : 'saved');
   }
 
   protected async deleteShippingAddress(): Promise<void> {

@@ -92,9 +92,8 @@ export class CustomerShippingComponent {
   /** Guests have no list of addresses. Their order has it all the same. */
   protected async manageShippingAddresses() {
     const uid = this.pos.returnUserProperty('uid');
-    const { data, role } = await this.overlays.openNamed<ShippingAddressRecord>('address', { mode: 'add', operator: 'pos' });
-    if (role !== 'pos' || !data) return;
-    const address = { ...data, id: this.database.newId() };
+    const { data: address, role } = await this.overlays.openNamed<ShippingAddressRecord>('address', { mode: 'add', operator: 'pos' });
+    if (role !== 'pos' || !address) return;
     if (uid && !(await this.feedback.saved(this.database.doc(`users/${uid}/shippingAddresses/${address.id}`).set(address)))) return;
     if (uid === this.pos.returnUserProperty('uid')) this.choose(this.address, address);
   }
