@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { type EngagementRecord, engagementsPath } from '#domain/engagements';
 import { type InteractionRecord, roomAddress } from '#domain/rooms';
@@ -9,16 +9,14 @@ import { MemberPageComponent } from '../kit/page/member-page.component';
 import { SignInComponent } from '../kit/sign-in.component';
 import { DATABASE } from '../platform/hosts';
 
-const newest = 20;
-
-/** What this member has lately written in rooms, and said to what others wrote there. */
+/** What this member has written in rooms, and said to what others wrote there, the latest first. */
 @Component({
   selector: 'app-engagement-history',
   imports: [MemberListComponent, MemberPageComponent, SignInComponent],
   template: `
     <app-member-page [named]="{ name: 'History', icon: 'time' }">
       @if (auth.uid()) {
-        <app-member-list none="What you write in chats appears here." from="/interactor" [of]="all" [row]="row" />
+        <app-member-list none="What you write in chats appears here." from="/interactor" [of]="all" [row]="row" [(limit)]="limit" />
       } @else {
         <app-sign-in />
       }
@@ -30,15 +28,24 @@ export class EngagementHistoryPage {
   private readonly database = inject(DATABASE);
   private readonly router = inject(Router);
 
+  protected readonly limit = signal(20);
   private readonly interactions = live(() => {
     const uid = this.auth.uid();
     if (!uid) return null;
-    return this.database.collection<InteractionRecord>('interactions').where('senderUid', '==', uid).orderBy('time', 'desc').limit(newest);
+    return this.database
+      .collection<InteractionRecord>('interactions')
+      .where('senderUid', '==', uid)
+      .orderBy('time', 'desc')
+      .limit(this.limit());
   }, []);
   private readonly engagements = live(() => {
     const uid = this.auth.uid();
     if (!uid) return null;
-    return this.database.collection<EngagementRecord>(engagementsPath).where('uid', '==', uid).orderBy('createdAt', 'desc').limit(newest);
+    return this.database
+      .collection<EngagementRecord>(engagementsPath)
+      .where('uid', '==', uid)
+      .orderBy('createdAt', 'desc')
+      .limit(this.limit());
   }, []);
   protected readonly all = Object.assign(
     computed(() => [...this.interactions(), ...this.engagements()]),
