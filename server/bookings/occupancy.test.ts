@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { type BookableRecord, bookablesPath } from '#domain/bookables';
 import type { Person } from '../../tests/business.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 
@@ -19,6 +20,32 @@ test('the last place goes to one, however many press at the same moment', async 
   const { body } = await call('stripeExpressApp/bookings/class/check', { bookableId: 'yoga', bookableItemId: 'mon', number: 1 }, late);
   assert.deepEqual(body, { status: 'request', numberConfirmed: 10 });
   assert.equal(await check(late, booking(late, { status: 'request' })), null, 'there is a waiting list');
+});
+
+test('of those who book in the same second as many come as there are places, and a place that is given back is taken once', async () => {
+  await using business = await studio();
+  const { booking, documents, store } = business;
+  const people = await Promise.all(Array.from({ length: 40 }, () => business.member()));
+  await business.paidBefore(...people);
+  const bookables = `${bookablesPath}/yoga`;
+  const [mon] = (documents.read(bookables) as BookableRecord).recurringOptions.bookableItems;
+  const items = [{ ...mon, capacity: 28 }];
+  await documents.write([
+    { type: 'merge', path: bookables, data: { inappPayment: 'optional', recurringOptions: { bookableItems: items } } },
+  ]);
+  /** Who gets one of the twenty that eight others have left. */
+  const press = async (those: Person[]) => {
+    const outcomes = await Promise.allSettled(those.map((person) => store(person, booking(person))));
+    return those.filter((_, at) => outcomes[at]!.status === 'fulfilled');
+  };
+  const sure = await press(people);
+  assert.equal(sure.length, 20);
+  const late = people.filter((person) => !sure.includes(person));
+  assert.deepEqual(await press(late), []);
+
+  const [given] = documents.query({ collection: 'bookings', where: [{ field: 'uid', op: '==', value: sure[7]!.uid }], order: [] });
+  await documents.write([{ type: 'merge', path: `bookings/${given!['id']}`, data: { status: 'cancelled' } }]);
+  assert.equal((await press(late)).length, 1);
 });
 
 test('a time is booked once, and moving an appointment takes a free one', async () => {
