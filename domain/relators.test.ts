@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type FormRecord, newField, newForm } from './forms/form.ts';
-import { answersIn, formsOf, newPermission, partOf, rightsIn } from './relators.ts';
+import { allowsNothing, answersIn, formsOf, newPermission, partOf, rightsIn } from './relators.ts';
 
 test('a level brings those beneath it along, and what everybody gets comes alone', () => {
   const level = (id: string, autoAssign = false) => ({ ...newPermission(id), autoAssign, readForms: [id] });
@@ -16,6 +16,13 @@ test('a level brings those beneath it along, and what everybody gets comes alone
   assert.deepEqual(read('anna', {}, false, [level('sees')]), []);
   assert.deepEqual(read(null, {}), []);
   assert.deepEqual(read('sam', {}, true, []), ['sees', 'all', 'also', 'keeps']);
+});
+
+test('a level allows nothing until it, or one below it, names something', () => {
+  const permissions = [newPermission('new'), { ...newPermission('adds'), createForms: ['task'] }, newPermission('leads')];
+  const found = [...permissions, newPermission('next')].filter((level) => allowsNothing(level, { permissions }));
+  assert.deepEqual(found, permissions.slice(0, 1));
+  assert.equal(allowsNothing(newPermission('first'), { permissions: [] }), true);
 });
 
 test('the base form comes first of those with its place, and the door to a record from above shows nothing in it', () => {

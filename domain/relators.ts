@@ -89,6 +89,13 @@ function returnUsersPermissions(peak: string | undefined, { permissions }: Level
   return place < 0 ? permissions.filter(({ autoAssign }) => autoAssign).slice(0, 1) : permissions.slice(0, place + 1);
 }
 
+/** Whether those at this level can do nothing yet: neither it nor a level below it names anything. One that is new stands above all. */
+export function allowsNothing(level: RelatorPermission, { permissions }: Levels): boolean {
+  const place = permissions.findIndex(({ id }) => id === level.id);
+  const below = place < 0 ? permissions : permissions.slice(0, place);
+  return [...below, level].every((one) => Object.values(letters).every((list) => !one[list]?.length));
+}
+
 /** Who holds one of these levels, and none of the `others`. */
 export function holdOnly(levels: readonly string[], others: readonly string[], shared: Data): string[] {
   const on = (ids: readonly string[]) => new Set(ids.flatMap((id) => peopleIn(shared[id])));

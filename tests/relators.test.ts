@@ -171,6 +171,17 @@ journey('a family keeps its tasks together, and whoever is taken off it sees not
   await guest.see('For those who share it');
 });
 
+journey('staff read of a new level that it allows nothing, until they choose something', async ({ person }) => {
+  const sam = await person('staff', { at: '#/relator/add' });
+  await sam.tap('Members');
+  await sam.tap('Add Permission');
+  await sam.see(/^Whoever has this level can’t see or do anything yet/);
+  await sam.tap('View');
+  await sam.tap('Assignments');
+  await sam.tap('Done');
+  await sam.seeNoMore(/^Whoever has this level can’t see or do anything yet/);
+});
+
 journey(
   'who was added to a record takes nobody off who may do more, and keeps it when staff delete their level',
   async ({ business, person }) => {

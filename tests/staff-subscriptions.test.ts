@@ -53,7 +53,7 @@ journey('staff see who subscribes, move them to other plans, and learn the same 
   const now = new Date();
   const nextMonth = new Date(now.getTime() + 32 * 24 * 3600_000);
   const sam = await start.person('staff', { at: '#/subscriptions/manager' });
-  await sam.see('No "Subscriptions" match');
+  await sam.see('Whoever subscribes appears here.');
   const annas = await subscribe('Anna', new Date(now.getFullYear() + 3, 0));
   await sam.see('Gold - Anna Bell');
   const bens = await subscribe('Ben', now);

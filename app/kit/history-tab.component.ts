@@ -36,7 +36,12 @@ import { ListRowComponent } from './list-row.component';
         <ion-button expand="block" fill="clear" (click)="increaseLimit()">Show more</ion-button>
       }
     } @else if (!heading()) {
-      <app-empty [of]="trackedChanges" icon="time-outline" heading="No tracked changes" />
+      <app-empty
+        [of]="trackedChanges"
+        icon="time-outline"
+        heading="No tracked changes"
+        line="What staff change appears here, and can be taken back."
+      />
     }
   `,
 })

@@ -99,7 +99,13 @@ const kinds = [
             }
           </ion-list>
         } @else {
-          <app-empty icon="images-outline" [heading]="'No &quot;' + mediaType() + '&quot; media'" button="Add" (press)="uploadMedia()" />
+          <app-empty
+            icon="images-outline"
+            [heading]="'No &quot;' + mediaType() + '&quot; media'"
+            line="What you upload appears here, for your pages, products and messages."
+            button="Add"
+            (press)="uploadMedia()"
+          />
         }
       } @else {
         <app-empty loading />

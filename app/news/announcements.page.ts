@@ -27,7 +27,7 @@ import { releasesOfMaker } from './releases';
           }
         </ion-list>
       } @empty {
-        <app-empty icon="notifications-outline" [of]="releases" />
+        <app-empty icon="notifications-outline" line="What is new in your app appears here." [of]="releases" />
       }
     </app-staff-page>
   `,

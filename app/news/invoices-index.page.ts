@@ -34,7 +34,13 @@ import { openInBrowser } from '../platform/phone/browser';
           }
         </ion-list>
       } @else {
-        <app-empty icon="wallet-outline" heading="No invoices" [loading]="charges.isLoading()" [failure]="charges.error()" />
+        <app-empty
+          icon="wallet-outline"
+          heading="No invoices"
+          line="What you pay for your app appears here."
+          [loading]="charges.isLoading()"
+          [failure]="charges.error()"
+        />
       }
     </app-staff-page>
   `,

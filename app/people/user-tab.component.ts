@@ -22,6 +22,8 @@ interface Listed {
 interface List<T> {
   of: Waiting & (() => readonly T[] | null | undefined);
   row: (record: T) => UserRow;
+  /** What stands there once there is something. */
+  none?: string;
 }
 
 /** A tab with a list of its own. */
@@ -44,7 +46,7 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
 /**
  * A page about one member, which staff open from the member's own: a list of what the business has of them.
  *
- *     <app-user-tab heading="Bookings" sells="booking" [member]="member" [of]="bookings" [row]="row" />
+ *     <app-user-tab heading="Bookings" sells="booking" none="What this member books appears here." [member]="member" [of]="bookings" [row]="row" />
  *
  *     protected readonly member = memberOfPage();
  *     protected readonly bookings = live(() => this.database.collection<BookingRecord>(`users/${this.member.uid}/bookings`));
@@ -81,7 +83,7 @@ export const listTab = <T extends Listed>(tab: Tab & List<T>) => tab as unknown 
       <ng-content select="[top]" ngProjectAs="[top]" />
       <ng-content select="[slot=fixed]" ngProjectAs="[slot=fixed]" />
       @if (list(); as list) {
-        <app-member-list [capitalize]="capitalize()" [of]="list.of" [row]="list.row" [shows]="all" [(limit)]="limit">
+        <app-member-list [capitalize]="capitalize()" [of]="list.of" [row]="list.row" [shows]="all" [none]="list.none" [(limit)]="limit">
           <ng-template let-record>
             <ng-container *ngTemplateOutlet="text() ?? null; context: { $implicit: record }" />
             @if (list.row(record).badges; as badges) {
@@ -108,6 +110,8 @@ export class UserTabComponent<T extends Listed> {
   readonly row = input<List<T>['row']>(() => ({ heading: '' }));
   readonly tabs = input<readonly (Tab | ListTab)[]>([]);
   readonly tab = model<string>();
+  /** What stands there once there is something. */
+  readonly none = input<string>();
   /** The list goes on at its end, if its query reads this. */
   readonly limit = model<number>();
   readonly capitalize = input(false, { transform: booleanAttribute });
@@ -121,8 +125,8 @@ export class UserTabComponent<T extends Listed> {
   protected readonly text = contentChild(TemplateRef, { descendants: false });
   protected readonly list = computed((): List<Listed> | null => {
     const tab = this.tabs().find(({ value }) => value === this.tab());
-    const its = tab && 'of' in tab ? tab : ({ of: this.of(), row: this.row() } as unknown as List<Listed>);
-    return its.of ? { of: its.of, row: readable(its.row) } : null;
+    const its = tab && 'of' in tab ? tab : ({ of: this.of(), row: this.row(), none: this.none() } as unknown as List<Listed>);
+    return its.of ? { of: its.of, row: readable(its.row), none: its.none } : null;
   });
   protected readonly all = () => true;
 }

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, TemplateRef, contentChild, inject, input, linkedSignal } from '@angular/core';
+import { Component, TemplateRef, computed, contentChild, inject, input, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
@@ -7,6 +7,7 @@ import type { PaymentMethodRow, RevenueSum } from '#domain/revenue';
 import { asTitle } from '#domain/users';
 import { LocationService } from '../core/location.service';
 import { moneyWriter } from '../core/money';
+import { EmptyComponent } from '../kit/empty.component';
 import type { Tab } from '../kit/tab-strip.component';
 
 export const revenueViews: readonly Tab[] = [
@@ -17,9 +18,11 @@ export const revenueViews: readonly Tab[] = [
 /** What came in, by the way of paying: with the records themselves, or their sums alone. The content is a template for a record. */
 @Component({
   selector: 'app-payment-methods',
-  imports: [IonButton, IonIcon, IonList, NgTemplateOutlet],
+  imports: [EmptyComponent, IonButton, IonIcon, IonList, NgTemplateOutlet],
   template: `
-    @if (view() === 'table') {
+    @if (!isAny()) {
+      <app-empty icon="receipt-outline" [line]="'There are no archived ' + what() + ' of this period.'" />
+    } @else if (view() === 'table') {
       <table class="list">
         <thead>
           <tr>
@@ -113,6 +116,7 @@ export class PaymentMethodsComponent<T> {
   /** What can be done with all records of one way. */
   readonly actions = input<TemplateRef<unknown>>();
 
+  protected readonly isAny = computed(() => this.table().some((row) => row.number));
   protected readonly line = contentChild.required(TemplateRef);
   protected readonly shown = linkedSignal(() => this.table().map(() => 3));
 

@@ -45,7 +45,7 @@ const consequence =
   template: `
     <app-report-page
       heading="Bookings"
-      about="Archived bookings, by the date on which they begin."
+      about="What bookings bring in, once you have archived them, by the date on which they begin."
       [report]="report"
       [help]="help"
       [views]="views"

@@ -15,7 +15,7 @@ import { report } from './report';
   template: `
     <app-report-page
       heading="Forms"
-      about="Archived submissions, by the date on which they were sent."
+      about="What members have sent in, once you have archived it, by the date on which it was sent."
       [report]="report"
       (export)="report.export(formSubmissions(), 'forms', 'forms')"
     >

@@ -23,7 +23,7 @@ import { report } from './report';
     <app-report-page
       heading="Orders"
       backTo="/controls/users"
-      about="Archived orders, by the date on which they were made."
+      about="What orders bring in, once you have archived them, by the date on which they were made."
       [report]="report"
       [views]="views"
       [(view)]="displayOrders"

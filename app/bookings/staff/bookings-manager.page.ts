@@ -107,13 +107,13 @@ function openAt(card: HTMLElement | undefined) {
               }
             </ion-list>
           } @else {
-            <app-empty icon="calendar-outline" heading="No bookings" />
+            <app-empty icon="calendar-outline" heading="No bookings" line="Who books it appears here, by time." />
           }
         } @else {
           @for (entry of displayByItem(); track entry.id) {
             <app-item-card [bookable]="bookable" [entry]="entry" (press)="handlePressBooking($event)" (disable)="disable($event)" />
           } @empty {
-            <app-empty icon="calendar-outline" heading="No bookings" />
+            <app-empty icon="calendar-outline" heading="No bookings" line="Each date appears here, with who comes." />
           }
         }
       } @else if (locationBookables().length) {
@@ -129,7 +129,13 @@ function openAt(card: HTMLElement | undefined) {
           }
         </ion-list>
       } @else {
-        <app-empty icon="calendar-outline" heading="No bookables" [loading]="loadingBookables()" [failure]="all.error()" />
+        <app-empty
+          icon="calendar-outline"
+          heading="No bookables"
+          line="Classes, events and appointments appear here, each with who has booked."
+          [loading]="loadingBookables()"
+          [failure]="all.error()"
+        />
       }
       @if (!filteringBookable()) {
         <app-waiting-elsewhere [of]="elsewhere()" />

@@ -3,7 +3,14 @@ import type { Help } from '../../kit/editor-help.modal';
 import { type FieldRow, choices } from '../../kit/field-rows';
 
 export const detailRows: readonly FieldRow<ContentPageRecord>[] = [
-  { label: 'Heading', key: 'heading', control: 'text', placeholder: '...', expected: true },
+  {
+    label: 'Heading',
+    key: 'heading',
+    control: 'text',
+    placeholder: '...',
+    expected: true,
+    help: 'Heading, description and picture show in lists that lead to this page. What stands on the page itself is under “Elements”.',
+  },
   { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
   { label: 'Image', key: 'image', control: 'image' },
   { label: 'Icon', key: 'icon', control: 'icon' },

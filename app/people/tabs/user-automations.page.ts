@@ -89,7 +89,12 @@ const ways = [
           }
         </ion-list>
       } @else {
-        <app-empty [of]="stored" icon="repeat" [heading]="userReminders().length ? 'No ' + showWorkers() + ' ones' : 'None'" />
+        <app-empty
+          [of]="stored"
+          icon="repeat"
+          [heading]="userReminders().length ? 'No ' + showWorkers() + ' ones' : 'None'"
+          line="What this member is told at a set time appears here."
+        />
       }
     </app-user-tab>
   `,

@@ -14,7 +14,15 @@ import { type UserRow, UserTabComponent } from '../user-tab.component';
 @Component({
   selector: 'user-bookings',
   imports: [UserTabComponent],
-  template: `<app-user-tab heading="Bookings" sells="booking" [member]="member" [of]="userBookings" [row]="row" [(limit)]="limit" />`,
+  template: `<app-user-tab
+    heading="Bookings"
+    none="What this member books appears here."
+    sells="booking"
+    [member]="member"
+    [of]="userBookings"
+    [row]="row"
+    [(limit)]="limit"
+  />`,
 })
 export class UserBookingsPage {
   protected readonly money = moneyWriter();

@@ -12,7 +12,13 @@ const shown = (time: Date) => dateText(time);
 @Component({
   selector: 'user-completions',
   imports: [UserTabComponent],
-  template: `<app-user-tab heading="Completions" [member]="member" [of]="sequenceCompletions" [row]="row" />`,
+  template: `<app-user-tab
+    heading="Completions"
+    none="Sequences that this member has done appear here."
+    [member]="member"
+    [of]="sequenceCompletions"
+    [row]="row"
+  />`,
 })
 export class UserCompletionsPage {
   private readonly database = inject(DATABASE);

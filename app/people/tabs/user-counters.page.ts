@@ -13,7 +13,13 @@ import { type UserRow, UserTabComponent } from '../user-tab.component';
 @Component({
   selector: 'user-counters',
   imports: [UserTabComponent],
-  template: `<app-user-tab heading="Counters" [member]="member" [of]="programs" [row]="row" />`,
+  template: `<app-user-tab
+    heading="Counters"
+    none="What this member has collected appears here, once there is a counter."
+    [member]="member"
+    [of]="programs"
+    [row]="row"
+  />`,
 })
 export class UserCountersPage {
   private readonly database = inject(DATABASE);

@@ -51,6 +51,7 @@ export class UserEngagementPage {
       value: 'logs',
       label: 'Logs',
       of: this.logs,
+      none: 'Each visit of this member to the app appears here.',
       row: (logRecord: SessionLogRecord) => ({
         heading: `${dateText(logRecord.time)} - ${logRecord.platforms.join().toLowerCase()}`,
         press: () => this.overlays.openNamed('sessionLogs', { display: 'displaylogs', logRecord }),
@@ -60,6 +61,7 @@ export class UserEngagementPage {
       value: 'engagement',
       label: 'Analytics',
       of: this.engagement,
+      none: 'Pages that this member reads appear here, with the time spent on each.',
       row: ({ id, title, time, complete, ctaClicked, date }: ContentEngagementRecord) => ({
         heading: `${title || 'no content name recorded'} (${time} seconds)`.toLowerCase(),
         line: [complete && 'complete.', ctaClicked && `cta clicked : ${ctaClicked}.`, `${dateText(date)}.`].filter(Boolean).join(' '),

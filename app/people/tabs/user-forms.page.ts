@@ -30,6 +30,7 @@ const page = 50;
       [sells]="isSent() && formId() ? 'form' : null"
       [of]="isPrivate() ? undefined : listed"
       [row]="rowOf"
+      [none]="isSent() ? 'What this member sends in appears here.' : 'Records about this member appear here.'"
       [capitalize]="!isSent()"
       [(limit)]="limit"
     >

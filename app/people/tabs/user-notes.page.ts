@@ -15,7 +15,15 @@ const page = 50;
   selector: 'app-user-notes',
   imports: [UserTabComponent],
   template: `
-    <app-user-tab heading="Notes" [member]="member" [add]="add()" [of]="notes" [row]="row" [(limit)]="limit">
+    <app-user-tab
+      heading="Notes"
+      none="Notes of this member appear here."
+      [member]="member"
+      [add]="add()"
+      [of]="notes"
+      [row]="row"
+      [(limit)]="limit"
+    >
       <ng-template let-note>
         @for (line of linesOf(note); track $index) {
           <p>{{ line }}</p>

@@ -32,6 +32,7 @@ export class UserOrdersPage {
       value: 'order',
       label: 'Orders',
       of: this.userPurchases,
+      none: 'What this member buys appears here.',
       row: (order: OrderRecord) => ({
         heading: `${returnOrderItemsSummary(order).join(', ')} - ${this.money(order.price, order)}`,
         badges: [
@@ -50,6 +51,7 @@ export class UserOrdersPage {
       value: 'cart',
       label: 'Cart',
       of: this.userCart,
+      none: 'What this member has put into the cart appears here.',
       row: ({ product }: CartLineRecord) => ({ heading: asTitle(product.title) }),
     }),
   ];

@@ -11,7 +11,13 @@ import { type UserRow, UserTabComponent } from '../user-tab.component';
 @Component({
   selector: 'user-pages',
   imports: [UserTabComponent],
-  template: `<app-user-tab heading="Pages" [member]="member" [of]="pages" [row]="row" />`,
+  template: `<app-user-tab
+    heading="Pages"
+    none="Pages about a member that you have added under “Staff pages” appear here."
+    [member]="member"
+    [of]="pages"
+    [row]="row"
+  />`,
 })
 export class UserPagesPage {
   private readonly display = inject(StaffDisplayService).staffDisplay;

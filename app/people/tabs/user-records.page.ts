@@ -16,7 +16,14 @@ import { UserTabComponent } from '../user-tab.component';
   selector: 'user-records',
   imports: [IonButton, IonIcon, UserTabComponent],
   template: `
-    <app-user-tab heading="Records" [member]="member" [of]="notes" [row]="row" [(limit)]="limit">
+    <app-user-tab
+      heading="Records"
+      none="What you write down about this member appears here, such as how a call went."
+      [member]="member"
+      [of]="notes"
+      [row]="row"
+      [(limit)]="limit"
+    >
       <ion-button actions aria-label="Add" (click)="addNote()">
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>

@@ -15,7 +15,7 @@ import { RewardLogNoteModal } from './reward-log-note.modal';
   selector: 'user-reward-adjustments-index',
   imports: [UserTabComponent],
   template: `
-    <app-user-tab heading="Logs" [member]="member" [of]="logs" [row]="row">
+    <app-user-tab heading="Logs" none="Each change of this counter appears here." [member]="member" [of]="logs" [row]="row">
       <ng-template let-log>
         <p>By: {{ editorOf(log) }}</p>
       </ng-template>

@@ -53,6 +53,7 @@ export class UserSubscriptionsPage {
       value: 'subscription',
       label: 'Subscriptions',
       of: this.userSubscriptions,
+      none: 'What this member subscribes to appears here.',
       row: (subscription: SubscriptionRecord) => {
         const { status, created, cancelledDate, subscribable, manualPause } = subscription;
         const price = priceOf(subscription);
@@ -72,6 +73,7 @@ export class UserSubscriptionsPage {
       value: 'payment',
       label: 'Payments',
       of: this.userSubscriptionCharges,
+      none: 'What this member’s card is charged for subscriptions appears here.',
       row: ({ created, amount, currency, paid, refunded, status }: StripeCharge) => ({
         heading: `Invoice: ${this.money(amount / 100, { currency })}`,
         badges: [

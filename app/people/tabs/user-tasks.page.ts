@@ -16,7 +16,7 @@ import { UserTabComponent } from '../user-tab.component';
   selector: 'user-task',
   imports: [IonButton, IonIcon, UserTabComponent],
   template: `
-    <app-user-tab heading="Tasks" [member]="member" [of]="tasks" [row]="row">
+    <app-user-tab heading="Tasks" none="What there is to do for this member appears here." [member]="member" [of]="tasks" [row]="row">
       <ion-button actions aria-label="Add" (click)="addTask()">
         <ion-icon slot="icon-only" name="add-circle" aria-hidden="true" />
       </ion-button>

@@ -7,6 +7,7 @@ import {
   type RelatorAssignment,
   type RelatorPermission,
   type RelatorRecord,
+  allowsNothing,
   newAssignment,
   newPermission,
   newRelator,
@@ -98,10 +99,12 @@ export class RelatorCrudPage {
     choices: () => this.entries(),
   });
 
+  private readonly allowsNothing = (level: RelatorPermission) => allowsNothing(level, this.draft.record());
   private readonly permission: ElementKind<RelatorPermission> = {
     name: 'Permission',
     fresh: () => newPermission(this.database.newId()),
-    note: ({ autoAssign }) => (autoAssign ? 'everybody has it' : null),
+    note: (level) =>
+      [level.autoAssign && 'everybody has it', this.allowsNothing(level) && 'allows nothing yet'].filter(Boolean).join(', ') || null,
     rows: [
       { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
       {
@@ -109,6 +112,11 @@ export class RelatorCrudPage {
         key: 'autoAssign',
         control: 'toggle',
         help: 'When auto assign is on, this level of permission will be assigned to anyone viewing the implementation.',
+      },
+      {
+        label: 'Whoever has this level can’t see or do anything yet. Choose below what they may.',
+        control: 'warning',
+        when: this.allowsNothing,
       },
       this.may('View', 'readForms'),
       this.may('Add', 'createForms'),

@@ -72,7 +72,7 @@ interface Members {
         </ng-template>
       </app-carousel>
     } @else {
-      <app-empty [of]="userGroups" icon="people-outline" />
+      <app-empty [of]="userGroups" icon="people-outline" line="Each segment of this collection appears here, with who is in it." />
     }
   `,
   styles: `

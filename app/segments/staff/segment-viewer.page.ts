@@ -40,7 +40,7 @@ import { DATABASE } from '../../platform/hosts';
           </ion-list>
         }
       } @empty {
-        <app-empty icon="people-outline" [of]="waiting" />
+        <app-empty icon="people-outline" line="Groups of members appear here, each with who is in it." [of]="waiting" />
       }
     </app-staff-page>
   `,

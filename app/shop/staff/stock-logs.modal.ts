@@ -24,7 +24,7 @@ import { stockLogPath } from './inventory';
         </div>
         <app-show-more [of]="more" />
       } @else {
-        <app-empty [of]="logs" icon="cube-outline" />
+        <app-empty [of]="logs" icon="cube-outline" line="Each change of the stock appears here." />
       }
     </div>
   `,

@@ -40,6 +40,12 @@ const statuses: readonly Tab[] = [
   { value: 'cancelled', label: 'Cancelled' },
 ];
 
+/** What stands below a tab once there is something. */
+const none: Record<string, string> = {
+  unpaid: 'Whose card can’t pay appears here, until it is paid.',
+  cancelled: 'Whoever has cancelled appears here.',
+};
+
 /** Who has subscribed at this location, the newest first, and what can be done for all that are listed. */
 @Component({
   selector: 'subscriptions-manager',
@@ -100,6 +106,7 @@ export class SubscriptionsManager {
   protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly statuses = statuses;
+  protected readonly none = computed(() => none[this.status()!] ?? 'Whoever subscribes appears here.');
 
   protected readonly status = signal<string | undefined>('active');
   protected readonly subscribable = signal<string | undefined>(all.value);

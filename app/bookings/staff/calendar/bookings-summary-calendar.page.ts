@@ -93,9 +93,17 @@ const help: Help = { paragraphs: [], lessons: 'bookings' };
       </ng-container>
       @if (problem(); as problem) {
         <app-empty [of]="problem" />
+      } @else if (isEmpty()) {
+        <app-empty
+          icon="calendar-outline"
+          heading="Nothing to book yet"
+          line="Your classes, events and appointments appear here day by day, with who comes."
+          button="Bookables"
+          (press)="router.navigateByUrl('/bookableGroupsManager')"
+        />
       }
       <ng-container ngProjectAs="[slot=fixed]">
-        @if (ongoingLoadedFirstTime() && !problem()) {
+        @if (ongoingLoadedFirstTime() && !problem() && !isEmpty()) {
           <app-time-grid
             slot="fixed"
             [days]="days()"
@@ -107,16 +115,18 @@ const help: Help = { paragraphs: [], lessons: 'bookings' };
             (segmentClicked)="interactWithCalendar($event)"
           />
         }
-        <ion-fab slot="fixed" vertical="bottom" horizontal="start">
-          <ion-fab-button color="light" aria-label="Previous" (click)="move(-1)">
-            <ion-icon name="chevron-back" aria-hidden="true" />
-          </ion-fab-button>
-        </ion-fab>
-        <ion-fab slot="fixed" vertical="bottom" horizontal="end">
-          <ion-fab-button color="light" aria-label="Next" (click)="move(1)">
-            <ion-icon name="chevron-forward" aria-hidden="true" />
-          </ion-fab-button>
-        </ion-fab>
+        @if (!isEmpty()) {
+          <ion-fab slot="fixed" vertical="bottom" horizontal="start">
+            <ion-fab-button color="light" aria-label="Previous" (click)="move(-1)">
+              <ion-icon name="chevron-back" aria-hidden="true" />
+            </ion-fab-button>
+          </ion-fab>
+          <ion-fab slot="fixed" vertical="bottom" horizontal="end">
+            <ion-fab-button color="light" aria-label="Next" (click)="move(1)">
+              <ion-icon name="chevron-forward" aria-hidden="true" />
+            </ion-fab-button>
+          </ion-fab>
+        }
       </ng-container>
     </app-staff-page>
   `,
@@ -142,7 +152,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
   private readonly payments = inject(PaymentService);
-  private readonly router = inject(Router);
+  protected readonly router = inject(Router);
   protected readonly help = help;
   protected readonly elsewhere = toConfirmElsewhere();
 
@@ -213,6 +223,8 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
     source: () => !this.loadingOngoing() && !!this.location(),
     computation: (loaded, before) => loaded || !!before?.value,
   });
+
+  protected readonly isEmpty = computed(() => !!this.location() && !this.bookablesService.loading() && !this.stored().length);
 
   private readonly openingTimes = computed(() => {
     const [start] = this.week();
