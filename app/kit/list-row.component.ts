@@ -51,6 +51,7 @@ import { PictureDirective } from './picture.directive';
   styles: `
     :host {
       display: flex;
+      flex-wrap: wrap;
       align-items: center;
     }
     :host(.capitalize) {
@@ -73,13 +74,18 @@ import { PictureDirective } from './picture.directive';
       --background: transparent;
       --color: var(--ink-primary);
     }
+    /* With large text they go below the line before a word of it breaks */
     .beside {
       display: flex;
       align-items: center;
+      margin-inline-start: auto;
     }
     :host(.below) {
-      flex-direction: column;
+      flex-flow: column;
       align-items: stretch;
+    }
+    :host(.below) ion-item {
+      flex: none;
     }
     :host(.below) .beside {
       justify-content: end;
@@ -89,7 +95,7 @@ import { PictureDirective } from './picture.directive';
       display: none;
     }
     ion-item {
-      flex: 1;
+      flex: 1 1 11rem;
       min-width: 0;
     }
     /* What stands at the end goes below the text where that would have to break a word */

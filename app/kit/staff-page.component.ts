@@ -85,6 +85,11 @@ import { type Tab, TabStripComponent } from './tab-strip.component';
     .note {
       margin-inline: var(--space-8);
     }
+    @media (max-width: 600px) {
+      ion-toolbar:has(.note) img {
+        display: none;
+      }
+    }
     /* Its ends stand above those of the content */
     .head {
       --padding-start: 0;

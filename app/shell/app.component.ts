@@ -59,8 +59,7 @@ interface PageChange {
       /* Large text has a wider menu, so that no word breaks */
       --side-min-width: max(270px, 14.5rem);
       --side-max-width: max(280px, 14.5rem);
-      /* Seen on any ground, and bright on none */
-      --border: 1px solid rgb(128 128 128 / 25%);
+      --border: 1px solid var(--ion-border-color);
       position: relative;
       flex: 1;
     }
