@@ -85,7 +85,8 @@ journey('a member finds a class, sees what they have booked already, and picks t
   assert.deepEqual(await listed(), classes.slice(0, 10).map(({ name }) => name)); // prettier-ignore
   await anna.tap('More');
   await anna.see('Class 11.');
-  await anna.seeDisabled('Proceed');
+  await anna.tap('Continue');
+  await anna.see('Please choose a class first.');
 
   await anna.tap('Class 10.');
   await anna.tap('Beginners');
@@ -96,7 +97,7 @@ journey('a member finds a class, sees what they have booked already, and picks t
   await anna.seeNoMore('Class 10.');
   assert.deepEqual(await listed(), ['Class 1.', 'Class 3.', 'Class 5.', 'Class 7.', 'Class 9.', 'Class 11.']);
   await anna.tap('Class 3.');
-  await anna.tap('Proceed');
+  await anna.tap('Continue');
   await anna.page.waitForURL(/#\/bookables\/yoga\/multiple\/newbooking\?items=c3,c10$/);
   await anna.page.goBack();
   await anna.page.getByRole('checkbox', { name: /Class 3\./, checked: true }).waitFor();
@@ -113,7 +114,7 @@ journey('a guest who wants to book reads why they sign in, and finds what they c
   await open(business, { yoga: { type: 'recurring', recurringOptions: { eventMaxCapacity: null, bookableItems: [morning] } } });
   const guest = await person('guest', { at: '#/bookables/yoga' });
   await guest.tap('Morning yoga');
-  await guest.tap('Proceed');
+  await guest.tap('Continue');
   await guest.isAt('#/sign');
   await guest.see('To book Morning yoga, please sign in or sign up.');
   await guest.tap('Back');
@@ -135,7 +136,7 @@ journey('a member far away picks a time, on their own clocks or on those of the 
   await anna.tap('advice');
   await anna.see('Must select');
   await anna.tap('talk');
-  await anna.tap('Proceed');
+  await anna.tap('Continue');
 
   await anna.see(/Booking located in Asia\/Tokyo. We believe you are in Europe\/London/);
   // The place is open day and night, so a day that begins later has been cut on other clocks

@@ -77,7 +77,8 @@ journey(
     const anna = await person('member', { at: '#/bookables/yoga/multiple/newbooking?items=class0,class1,class2,class3' });
     await anna.see('0/1 places available. (join waitlist)');
     await anna.see('not available');
-    await anna.page.getByRole('button', { name: /^Pay/, disabled: true }).waitFor();
+    await anna.tap('Pay $90');
+    await anna.see('“flow” can’t be booked. Please take it out first.');
     await anna.tap('Enter code?');
     const alert = anna.page.locator('ion-alert');
     await alert.locator('input').fill('HALF');
@@ -192,12 +193,12 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await offer(business, yoga([{}], terms));
   const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
   await anna.see('10/10 places available. (book now)');
-  await (await anna.field('Change number')).click();
+  await (await anna.field('Number of people')).click();
   await anna.page.keyboard.type('3');
   await anna.see('$60');
-  await anna.fill('Change number', '11');
+  await anna.fill('Number of people', '11');
   await anna.see('you cannot exceed 10 for this bookable');
-  await anna.fill('Change number', '3');
+  await anna.fill('Number of people', '3');
   await anna.tap('For someone else?');
   await anna.fill('First name', 'Ben');
   await offer(business, yoga([{ capacity: 2 }], terms));

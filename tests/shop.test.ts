@@ -48,7 +48,8 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.tap('shirt');
   const add = (name: string) => anna.page.getByRole('button', { name }).and(anna.page.locator(':visible')).first();
   await anna.see("must select from 'size'");
-  await anna.seeDisabled('Add now');
+  await anna.tap('Add now');
+  await anna.see('Please select from size.');
   await anna.tap('large');
   await anna.see("select from 'size' complete");
   await anna.seeDisabled('small', 'checkbox');

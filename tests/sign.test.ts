@@ -112,6 +112,8 @@ for (const [template, signin] of Object.entries({ default: 'Sign in', two: 'Sign
     await guest.see('To go on, please sign in or sign up.');
     await guest.isAt('#/sign');
     await guest.tap(signin);
+    await guest.tap('Forgotten password?');
+    await guest.see('Please enter your email address.');
     await guest.fill('Email', email);
     await guest.see('Forgotten password?');
     await guest.fill('Password', 'something else');

@@ -10,14 +10,13 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   const anna = await person('member', { at: '#/subscribables' });
   await anna.tap('Gold');
   await anna.tap('Silver.');
-  await anna.seeDisabled('Subscribe'); // nothing to pay with
-  await anna.tap('Add card');
+  await anna.tap('Subscribe'); // with nothing to pay with yet
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.see('visa 4242');
   await anna.tap('Silver.');
-  // No plan is chosen any more
-  await anna.page.getByRole('button', { name: 'Subscribe', disabled: true }).waitFor();
+  await anna.tap('Subscribe');
+  await anna.see('Please choose a plan first.');
 
   await anna.page.route('**/methods/list', (route) => route.fulfill({ status: 503, json: { message: 'Try later.' } }), { times: 1 });
   await anna.page.reload();

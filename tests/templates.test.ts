@@ -30,7 +30,7 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.see('Strength');
   await anna.see(/Included/);
   await anna.page.getByText('Strength').last().click();
-  await anna.tap('Proceed');
+  await anna.tap('Continue');
   await anna.see('Included');
   await anna.see('Studio membership');
   await anna.see('$0');

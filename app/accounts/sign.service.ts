@@ -64,8 +64,8 @@ export class SignService {
   /** The checks that haven't been passed yet. */
   private readonly failed = signal(new Set(checks));
   readonly errorLine = computed(() => signupErrorLine(this.failed(), this.typed()));
-  readonly disableSignup = computed(() => this.auth.entering() || this.failed().size > 0);
-  readonly disableLogin = computed(() => this.auth.entering() || !canLogIn(this.typed()));
+  readonly entering = this.auth.entering.asReadonly();
+  readonly canLogIn = () => canLogIn(this.typed());
 
   /** Whether somebody whose account was made for them has got a mail to choose a password. */
   readonly unsetPasswordEmailSent = signal(false);
@@ -106,6 +106,14 @@ export class SignService {
     }
     this.failed.set(failed);
   }
+
+  /** Checks the whole form, and gives the first that is wrong in it. */
+  firstWrong(): SignupCheck | null {
+    this.failed.set(new Set(checks.filter((check) => failsCheck(check, this.typed()))));
+    return checks.find((check) => this.failed().has(check)) ?? null;
+  }
+
+  isWrong = (check: SignupCheck) => this.failed().has(check);
 
   /** The address is checked at the next pause in typing, of so many milliseconds, or when the field is left. */
   emailTyped(pause: number): void {

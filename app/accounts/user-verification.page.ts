@@ -65,7 +65,7 @@ import { MemberPageComponent } from '../kit/page/member-page.component';
       <ion-footer>
         <ion-toolbar>
           @if (mode() === 'change') {
-            <ion-button class="foot form" expand="block" type="submit" form="change" [disabled]="!email()">
+            <ion-button class="foot form" expand="block" type="submit" form="change">
               <ion-icon slot="start" name="send" aria-hidden="true" />Change
             </ion-button>
           } @else if (sent()) {

@@ -111,7 +111,7 @@ import { devicePosition } from '../platform/phone/position';
             Save
           </ion-button>
         } @else if (mode() === 'add') {
-          <ion-button expand="block" [disabled]="!settings() || !!missing()" (click)="saveShippingAddress()">
+          <ion-button expand="block" [disabled]="!settings()" (click)="store()">
             <ion-icon slot="start" name="add-circle" aria-hidden="true" />
             Add
           </ion-button>
@@ -199,7 +199,7 @@ export class ShippingAddressCrudModal {
     else if (!this.changed()) this.address.set({ ...kept, id: kept.id || this.address().id });
   }
 
-  private async store(): Promise<boolean> {
+  protected async store(): Promise<boolean> {
     if (this.operator() === 'pos') return this.operatorPosDismiss();
     if (this.mode() === 'edit' || !this.missing()) return this.saveShippingAddress();
     await this.feedback.presentToast(this.missing()!, 2000);

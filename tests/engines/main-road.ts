@@ -62,7 +62,7 @@ for (const [name, launch] of Object.entries(engines)) {
 
     await anna.start('#/bookables/yoga');
     await anna.tap('Morning');
-    await anna.tap('Proceed');
+    await anna.tap('Continue');
     await anna.tap('Pay $20');
     await anna.tap('Works');
     await anna.tap('Pay $20');

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -6,6 +6,7 @@ import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { SignService } from '../sign.service';
 import { ModalLogoComponent } from './modal-logo.component';
 import { SignFieldComponent } from './sign-field.component';
+import { wrongFieldOpener } from './wrong-field';
 
 /** Greets somebody whose account was made for them, and waits for the password that they choose by the link in their mail. */
 @Component({
@@ -23,8 +24,14 @@ import { SignFieldComponent } from './sign-field.component';
         <input type="submit" hidden />
         <!-- So that the password is kept for the right account -->
         <input type="email" name="email" autocomplete="email" hidden readonly [value]="sign.email()" />
-        <app-sign-field label="Password" type="password" autocomplete="current-password" [(value)]="sign.password" />
-        <ion-button type="submit" expand="block" [disabled]="sign.disableLogin()"> Sign in </ion-button>
+        <app-sign-field
+          label="Password"
+          type="password"
+          autocomplete="current-password"
+          [message]="asked() && !sign.canLogIn() ? 'Please enter your new password.' : ''"
+          [(value)]="sign.password"
+        />
+        <ion-button type="submit" expand="block" [disabled]="sign.entering()"> Sign in </ion-button>
       </form>
     </ion-content>
   `,
@@ -32,10 +39,16 @@ import { SignFieldComponent } from './sign-field.component';
 export class KnewComingComponent {
   protected readonly sign = inject(SignService);
   private readonly overlays = inject(Overlays);
+  protected readonly asked = signal(false);
+  private readonly openWrongField = wrongFieldOpener();
 
   protected async signin(event: Event): Promise<void> {
     event.preventDefault();
-    if (this.sign.disableLogin()) return;
+    if (this.sign.entering()) return;
+    if (!this.sign.canLogIn()) {
+      this.asked.set(true);
+      return this.openWrongField();
+    }
     await this.overlays.closeModal();
     this.sign.emailSignin().catch(() => undefined);
   }

@@ -1,9 +1,10 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { SignupCheck, signupMessages } from '#domain/users';
 import { AuthService } from '../../core/auth.service';
 import { SignService } from '../sign.service';
+import { wrongFieldOpener } from './wrong-field';
 import { waitingWork } from '../waiting-work';
 import { SignFieldComponent } from './sign-field.component';
 
@@ -71,7 +72,7 @@ import { SignFieldComponent } from './sign-field.component';
           }
         </div>
       }
-      <ion-button type="submit" expand="block" [disabled]="sign.disableSignup()"> Sign up </ion-button>
+      <ion-button type="submit" expand="block" [disabled]="sign.entering()"> Sign up </ion-button>
     </form>
     <ng-content />
   `,
@@ -100,14 +101,20 @@ export class SignupFormComponent {
   protected readonly sign = inject(SignService);
 
   private readonly messages = computed(() => new Set(this.sign.errorLine()));
-  protected readonly message = (check: SignupCheck) => (this.messages().has(signupMessages[check]) ? signupMessages[check] : '');
+  /** The first that was wrong at the last press. */
+  private readonly asked = signal<SignupCheck | null>(null);
+  private readonly openWrongField = wrongFieldOpener();
+  protected readonly message = (check: SignupCheck) =>
+    this.messages().has(signupMessages[check]) || (this.asked() === check && this.sign.isWrong(check)) ? signupMessages[check] : '';
 
   protected readonly auth = inject(AuthService);
   protected readonly guestsWork = waitingWork();
 
   protected signup(event: Event): void {
     event.preventDefault();
-    if (this.sign.disableSignup()) return;
+    if (this.sign.entering()) return;
+    this.asked.set(this.sign.firstWrong());
+    if (this.asked()) return this.openWrongField();
     // Who was refused has been told why
     this.sign.signup().catch(() => undefined);
   }

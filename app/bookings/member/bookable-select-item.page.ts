@@ -11,6 +11,7 @@ import { costWriter } from '../../checkout/included';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
+import { missingGuide } from '../../core/to-missing';
 import { EmptyComponent } from '../../kit/empty.component';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -143,7 +144,10 @@ export class BookableSelectItem {
       .filter(({ item, disabled }) => !disabled && this.chosen().includes(item.id) && !this.booked().has(item.id))
       .map(({ item }) => item),
   );
-  protected readonly canProceed = computed(() => this.selection().length > 0 && !this.bookable()?.disabled);
+  protected readonly hasChoice = computed(
+    () => !this.bookable()?.disabled && this.all().some(({ item, disabled }) => !disabled && !this.booked().has(item.id)),
+  );
+  private readonly toMissing = missingGuide();
 
   protected toggleFilter(id: string) {
     this.chosenFilter.set(this.filter() === id ? null : id);
@@ -166,7 +170,8 @@ export class BookableSelectItem {
   protected proceed() {
     const bookable = this.bookable()!;
     const [item] = this.selection();
+    if (!item) return this.toMissing('app-item-choices', this.hasSeveral() ? 'Please choose a class first.' : 'Please choose one first.');
     if (bookable.type !== 'ongoing') return this.booking.book(bookable, this.selection());
-    return this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId: bookable.id, itemId: item!.id } });
+    return this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId: bookable.id, itemId: item.id } });
   }
 }

@@ -34,6 +34,7 @@ import { moneyWriter } from '../../core/money';
 import { selectText } from '../../core/select-text';
 import { setCopies } from '../../core/update-copies';
 import { keepTyped } from '../../core/keep-typed';
+import { missingGuide } from '../../core/to-missing';
 import { LocationService } from '../../core/location.service';
 import { NativeCalendarService } from '../../core/native-calendar.service';
 import { ownAddress } from '../../core/own-address';
@@ -227,11 +228,8 @@ export class BookingCrud {
 
   protected readonly showNumber = computed(() => !this.multiple() && !!this.bookable() && asksNumber(this.bookable()!));
   protected readonly most = computed(() => (this.bookable() ? mostPlaces(this.bookable()!) : 1));
-  protected readonly submitDisabled = computed(() => {
-    const { number } = this.choices();
-    const isReady = this.parts().every(({ item, startTime }) => !item.full && (startTime || this.bookable()?.type === 'event'));
-    return !this.parts().length || !isReady || number < 1 || number > this.most();
-  });
+  /** What staff have closed can't be booked, whatever people change here. */
+  protected readonly submitDisabled = computed(() => this.parts().every(({ item }) => item.full));
   protected readonly showSend = computed(() => this.bookable()?.inappPayment !== 'required' || this.returnSubtotal() === 0);
   protected readonly showPay = computed(
     () =>
@@ -372,14 +370,28 @@ export class BookingCrud {
   private isBooked = false;
 
   /** What comes next takes a moment to appear, also while this page leaves. A second tap must not book it again then. */
-  private async once(book: () => Promise<void>): Promise<void> {
+  private async once(book: () => Promise<unknown>): Promise<void> {
     if (this.isBooking || this.isBooked) return;
     this.isBooking = true;
     await book().finally(() => (this.isBooking = false));
   }
 
-  protected readonly sendBooking = () => this.once(() => this.send());
-  protected readonly payForBookingHandler = () => this.once(() => this.pay());
+  protected readonly sendBooking = () => this.once(async () => (await this.isReady()) && this.send());
+  protected readonly payForBookingHandler = () => this.once(async () => (await this.isReady()) && this.pay());
+
+  private readonly toMissing = missingGuide();
+
+  /** Whether nothing is missing. Otherwise people are led to it. */
+  private async isReady(): Promise<boolean> {
+    const [{ number }, most] = [this.choices(), this.most()];
+    const closed = this.parts().find(({ item }) => item.full);
+    if (closed) await this.toMissing('#selections', `“${closed.item.name}” can’t be booked. Please take it out first.`);
+    else if (this.bookable()!.type !== 'event' && !this.parts().every(({ startTime }) => startTime)) await this.selectTime();
+    else if (number < 1) await this.toMissing('#number', 'Please say for how many people.');
+    else if (number > most) await this.toMissing('#number', `You can book for ${most} at most.`);
+    else return true;
+    return false;
+  }
 
   private async send(): Promise<void> {
     if (!(await this.isAsSeen())) return;

@@ -31,6 +31,7 @@ import { OpencloseService } from '../../core/openclose.service';
 import { PaymentService } from '../../core/payment.service';
 import { selectText } from '../../core/select-text';
 import { ThemeService } from '../../core/theme.service';
+import { missingGuide } from '../../core/to-missing';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -199,7 +200,25 @@ export class CheckoutPage {
 
   protected addNote = () => askForNotes(this.overlays, this.orders.orderNotes);
 
+  private readonly toMissing = missingGuide();
+
+  /** Whether nothing is missing. Otherwise people are led to it. */
+  private async isReady(): Promise<boolean> {
+    if (this.orders.sendPayDisabled()) return true;
+    const method = this.shipping.selectedShippingMethod();
+    if (!method) await this.toMissing('#shipping', `Please choose one under “${asTitle(this.settings()!.shippingName)}” first.`);
+    else if (this.orders.shippingAddress()) await this.toMissing('#shipping', this.methodNote(method) ?? 'Please choose another way.');
+    else if (this.shipping.shippingAddresses().length) await this.toMissing('#address', 'Please choose an address first.');
+    else await this.manageShippingAddresses();
+    return false;
+  }
+
+  protected async pay(): Promise<void> {
+    if (await this.isReady()) await this.checkout.pay();
+  }
+
   protected async sendUnpaidHandler(): Promise<void> {
+    if (!(await this.isReady())) return;
     const { reqCardOnAccountForSend, reqCardOnAccountMessage } = this.settings()!;
     if (!reqCardOnAccountForSend || (await this.cards.isThere(reqCardOnAccountMessage))) await this.checkout.sendUnpaidOrder();
   }

@@ -20,6 +20,7 @@ import { live } from '../../core/live';
 import { moneyWriter } from '../../core/money';
 import { linkOpener } from '../../core/open-link';
 import { SanitizePipe } from '../../core/sanitize.pipe';
+import { missingGuide } from '../../core/to-missing';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -122,12 +123,12 @@ export class ProductDetail {
   protected readonly returnPrice = computed(() => round(exact(priceWith(this.menuItem()!, this.options()) * this.quantity()), 2));
 
   protected readonly isSwitchedOff = computed(() => isSwitchedOff(this.menuItem()!, this.lid()));
-  private readonly isUnavailable = computed(() => {
+  protected readonly isUnavailable = computed(() => {
     const product = { ...this.menuItem()!, id: this.pid() };
     const options = this.options().map(({ id }) => id);
     return !isForSale(product, this.auth.viewer()) || new Stock(this.lid()).isShort(product, options, this.quantity());
   });
-  protected readonly cantAdd = computed(() => this.isUnavailable() || !!choiceProblem(this.menuItem()!, this.offered(), this.chosen()));
+  private readonly toMissing = missingGuide();
   protected readonly returnCta = computed(() => {
     if (this.isUnavailable()) return 'Currently unavailable';
     const quantity = this.quantity() > 1 ? `${this.quantity()}` : '';
@@ -149,6 +150,8 @@ export class ProductDetail {
   protected async orderAlert(): Promise<void> {
     // What comes next takes a moment to appear, in which a second tap must not add another one
     if (this.adding) return;
+    const problem = choiceProblem(this.menuItem()!, this.offered(), this.chosen());
+    if (problem) return this.toMissing('.category:not(.made)', problem);
     this.adding = true;
     const product = this.menuItem()!;
     const options = this.options().map((option) => ({ ...option, active: true }));

@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { AddressChoiceComponent } from '../../checkout/address-choice.component';
 import { ShippingService } from '../../checkout/shipping.service';
+import { missingGuide } from '../../core/to-missing';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -31,7 +32,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
       }
     </div>
     <div class="foot">
-      <ion-button expand="block" [disabled]="!chosen()" (click)="overlays.closeModal(chosen(), 'selected')">
+      <ion-button expand="block" (click)="select()">
         <ion-icon slot="start" name="cube" aria-hidden="true" />
         Select
       </ion-button>
@@ -59,6 +60,14 @@ export class DeliveryAddressModal {
   protected readonly addresses = this.shipping.shippingAddresses;
   /** What was chosen at the checkout may be the address of a location. */
   protected readonly chosen = computed(() => this.addresses().find(({ id }) => id === this.shipping.selectedShippingAddress()?.id));
+
+  private readonly toMissing = missingGuide();
+
+  protected select(): Promise<unknown> {
+    if (this.chosen()) return this.overlays.closeModal(this.chosen(), 'selected');
+    if (!this.addresses().length) return this.manageShippingAddresses('add');
+    return this.toMissing('.list', 'Please choose an address first.');
+  }
 
   protected manageShippingAddresses(mode: 'add') {
     return this.overlays.openNamed('address', { mode });

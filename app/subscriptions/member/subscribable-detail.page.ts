@@ -24,6 +24,7 @@ import { linkOpener } from '../../core/open-link';
 import { setCopies } from '../../core/update-copies';
 import { onScreen } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
+import { missingGuide } from '../../core/to-missing';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
@@ -93,11 +94,7 @@ export class SubscribableDetail {
   private recordId = this.database.newId();
   protected readonly shippingAddress = signal<ShippingAddressRecord | null>(null);
 
-  protected readonly disableSubscribe = computed(() => {
-    const isChosen = !this.subscribable()?.plans || this.selectedPlanIdOnAdvanced() !== null;
-    const needsAddress = !!this.subscribable()?.subscriptionRequresDelivery && !this.shippingAddress();
-    return !isChosen || (this.auth.uid() !== null && (!this.v2Methods().length || needsAddress));
-  });
+  private readonly toMissing = missingGuide();
 
   constructor() {
     const shown = onScreen();
@@ -141,9 +138,15 @@ export class SubscribableDetail {
     return this.router.navigateByUrl('/subscriptions');
   }
 
-  protected async subscribe(planId: string): Promise<void> {
+  /** Leads to what is missing first: a plan, an account, a card or an address. */
+  protected async subscribe(): Promise<void> {
+    if (this.subscribable()!.plans && !this.selectedPlanIdOnAdvanced()) return this.toMissing('#plans', 'Please choose a plan first.');
     if (!this.auth.uid()) return void (await this.auth.toSignIn(`subscribe to ${asTitle(this.subscribable()!.title)}`));
+    if (this.cardsFailed()) return this.checkDefaultSource();
+    if (!this.v2Methods().length) return this.addCard();
     const subscribable = this.subscribable()!;
+    if (subscribable.subscriptionRequresDelivery && !this.shippingAddress()) return this.setAddress();
+    const planId = this.returnPlanId()!;
     const { id, amount, interval, linkOnSubscribe } = subscribable;
     await this.one.leave(async () => {
       if (!(await this.isSubscribed(subscribable, planId))) return;

@@ -1,0 +1,20 @@
+import { ElementRef, inject } from '@angular/core';
+import { UiFeedbackService } from './ui-feedback.service';
+
+/**
+ * Leads people to what is still missing on a page, and says what it is. Main buttons can always be pressed, since a pale one doesn't say
+ * what it waits for:
+ *
+ *     private readonly toMissing = missingGuide();
+ *
+ *     if (!this.plan()) return this.toMissing('#plans', 'Please choose a plan first.');
+ */
+export function missingGuide(): (place: string, text: string) => Promise<void> {
+  const [host, feedback] = [inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, inject(UiFeedbackService)];
+  return (place, text) => {
+    const found = host.querySelector<HTMLElement>(place);
+    found?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    found?.focus({ preventScroll: true });
+    return feedback.presentToast(text, 3000);
+  };
+}
