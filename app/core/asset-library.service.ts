@@ -9,7 +9,7 @@ import { type AssetMethod, type AssetName, type AssetType, assetType } from '#do
 import { type PlatformAssetRecord, type PlatformPackageRecord, builtAsset, newAsset, newPackage, resolved } from '#domain/library/assets';
 import { toldName } from '#domain/user-records';
 import type { Database, Doc } from '../platform/documents/database';
-import { DATABASE, libraryAway, libraryLine } from '../platform/hosts';
+import { DATABASE, libraryIsAway, libraryLine } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { type ApiError, CloudApi } from './cloud-api';
 import { type Live, live } from './live';
@@ -231,9 +231,7 @@ const distinct = (texts: readonly (string | null)[]) => [...new Set(texts.filter
 
 /** Says why there is nothing, also where nobody answers. Lists that came before that stay, unless this app may not see them any more. */
 function inLibrary<T>(library: AssetLibrary, found: Live<T[]>): Live<T[]> {
-  const away = computed(() =>
-    found.loading() && library.away() ? new Error(`${libraryAway} It opens here as soon as it is back.`) : null,
-  );
+  const away = computed(() => (found.loading() && library.away() ? new Error(libraryIsAway) : null));
   return Object.assign(
     computed(() => (library.isShared() && found.error() ? [] : found())),
     { loading: computed(() => found.loading() && !away()), error: computed(() => found.error() ?? away()) },

@@ -2,8 +2,8 @@ import { type Signal, computed, inject } from '@angular/core';
 import type { PlatformAssetRecord } from '#domain/library/assets';
 import { AssetLibrary } from '../core/asset-library.service';
 import type { AnyDraft } from '../kit/draft';
+import { libraryIsAway } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { libraryAway } from '../platform/hosts';
 
 export const goneForAll = (several = false) => `${several ? 'They are' : 'It is'} gone for every app that uses this library.`;
 
@@ -18,7 +18,7 @@ export function offeredRecord<D extends AnyDraft>(draft: D, record: Signal<Pick<
     editor: {
       ...draft,
       state: computed(() => (isAway() ? ('failed' as const) : draft.state())),
-      error: computed(() => (isAway() ? new Error(libraryAway) : draft.error())),
+      error: computed(() => (isAway() ? new Error(libraryIsAway) : draft.error())),
     },
     asksToDelete: computed(() => (library.isShared() ? goneForAll() : 'Are you sure?')),
     beforeSave: async () => {

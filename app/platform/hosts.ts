@@ -13,7 +13,8 @@ const token = () => accounts.token();
 /** One connection for both databases. */
 export const connection = createDatabase({ url: baseUrl, token });
 
-export const libraryAway = 'The library can’t be reached.';
+const libraryAway = 'The library can’t be reached.';
+export const libraryIsAway = `${libraryAway} It opens here as soon as it is back.`;
 let line: Connection | null = null;
 /** For apps that use the library of another installation: the way there, from its first use on. Nothing else waits for it. */
 export const libraryLine = () => (line ??= createDatabase({ url: `${baseUrl}/library`, token, patience: 8000, away: libraryAway }));

@@ -33,7 +33,7 @@ export function actsByItself({ firestorePath, asset }: Pick<PlatformAssetRecord,
 
 /** In a list of scripts, or in markup. */
 function hasScript(value: unknown): boolean {
-  if (typeof value === 'string') return /<script|<[^>]*\son\w+\s*=|javascript:/i.test(value);
+  if (typeof value === 'string') return /<script|<[^>]*\son\w+\s*=|(^|["'])\s*javascript:/i.test(value);
   if (Array.isArray(value)) return value.some(hasScript);
   return isMap(value) && Object.entries(value).some(([key, held]) => (key === 'scripts' && held?.length > 0) || hasScript(held));
 }

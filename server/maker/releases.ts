@@ -121,6 +121,11 @@ export const releases: Release[] = [
           'Chats, orders and bookings say how many questions, new orders and bookings to confirm wait elsewhere, as “City: 1”.',
       },
       {
+        name: 'Several apps, one library',
+        announcementNotes:
+          'Do you run more than one business? What you build in one can be installed in the others, with its pictures. Whoever looks after your server connects them.',
+      },
+      {
         name: 'Your app on iPhones and in every browser',
         announcementNotes:
           'Members can allow notifications after a booking and in their profile, also where nobody was asked before. On an iPhone they put the app on their home screen first, and read how. Pictures can be added there, too.',
