@@ -139,7 +139,8 @@ export class BusinessAccounts implements Accounts {
 
   letAppIn = (uid: string, name: string): Promise<string> =>
     this.sessions.startEndless(uid, () => {
-      if (this.byId(uid)) throw new CallError(409, `"${name}" has a key already. To replace it, take it back first: npm run library-end -- "${name}"`);
+      if (this.byId(uid))
+        throw new CallError(409, `"${name}" has a key already. To replace it, take it back first: npm run library-end -- "${name}"`);
       this.admit(uid, appName(name));
     });
 

@@ -55,6 +55,8 @@ export function addLibraryFiles(business: Business) {
       body: file.body as unknown as BodyInit,
       duplex: 'half',
     });
+    // A film that is too large there stays where it is
+    if (answer.status === 413) return null;
     if (!answer.ok) throw away();
     const { url } = (await answer.json()) as { url: string };
     await note(here, tokenOf(url), url);

@@ -13,6 +13,8 @@ import { singleFlight } from '../single-flight.ts';
 import { knownPath } from './apps.ts';
 
 const patience = 5_000;
+/** An installation may have refused the key by mistake, as one that was started with another data folder. */
+const lookAgain = 60_000;
 /** Rate limit of new connections from one address, and after how many seconds the next one is taken beyond it. */
 const newConnections = { most: 300, minutes: 1 };
 const pace = 0.2;
@@ -165,7 +167,7 @@ class Line {
     if (!isFirst) return this.isOpen === this.isStaffs() ? undefined : this.browser.terminate();
     if (!this.isStaffs()) return;
     const there = (this.there = await this.open(hello));
-    if (!(there instanceof WebSocket)) return;
+    if (!(there instanceof WebSocket)) return void setTimeout(() => this.browser.terminate(), lookAgain).unref();
     if (this.browser.readyState !== WebSocket.OPEN) return there.terminate();
     there.on('message', (data: Buffer, binary) => {
       there.pause();
