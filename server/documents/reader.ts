@@ -3,6 +3,7 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError, type Data, type QuerySpec } from '#domain/documents';
 import type { DatabaseName } from '#domain/socket-protocol';
+import { encode } from '#domain/encoding';
 import { splitPath } from '#domain/paths';
 import { keysOf, limited, queryRules, type Entry } from '#domain/queries';
 import { keysFor, indexScope, planFor, type Field } from './query-planner.ts';
@@ -144,6 +145,8 @@ export class Reader {
     const rules = queryRules(spec);
     let found = new Map<string, Stored>();
     const inOrder = () => limited([...found.values()].sort(rules.compare), spec);
+    // an index has left out the others already
+    const texts = index === null ? textsIn(spec) : [];
     const pause = new Pause();
     let looked = 0;
     let size = 0;
@@ -164,6 +167,7 @@ export class Reader {
         if (pause.isDue(row)) yield pause.begin();
         if (edge && past(edge, row)) break;
         looked++;
+        if (!texts.every((text) => row.data.includes(text))) continue;
         const entry = new Stored(row);
         if (!allows(entry) || !rules.matches(entry)) continue;
         const kept = onlyPaths ? entry.only(spec.order.map(({ field }) => keysOf(field)[0]!)) : entry;
@@ -220,6 +224,12 @@ export class Reader {
     return { rows: rows(fromEnd ? this.sql.backInCollection : this.sql.inCollection, collection, from, to), past: () => true };
   }
 }
+
+/** What stands in each record that the query can find: to look for it is much quicker than to decode them. */
+const textsIn = ({ where }: QuerySpec) =>
+  where.flatMap(({ field, op, value }) =>
+    op === '==' && (typeof value === 'string' || value instanceof Date) && keysOf(field).join() !== 'id' ? [encode(value)] : [],
+  );
 
 const tooMuch = () => new DocumentError('invalid', 'This is too much to be read at once. Please ask for a part of it.');
 
