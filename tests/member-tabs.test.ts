@@ -120,10 +120,10 @@ journey('whoever takes somebody off the staff decides about each password that t
   const [till, ...others] = passwords();
   assert.match(till, /^\w{20}$/);
   assert.deepEqual(others, [undefined, 'old', null]);
+  const changes = () => documents.query({ collection: 'trackedChanges', where: [], order: [] });
+  await until(() => changes().length > 0);
   assert.deepEqual(
-    documents
-      .query({ collection: 'trackedChanges', where: [], order: [] })
-      .map(({ operation, old }) => [operation, old.name, old.password]),
+    changes().map(({ operation, old }) => [operation, old.name, old.password]),
     [['delete', 'Old site', undefined]],
   );
 });

@@ -44,7 +44,16 @@ journey('staff try a menu before anybody else has it, and two of them lose nothi
   await inMenu(anna, 'Boutique').waitFor();
   const below = anna.page.getByRole('listitem').filter({ hasText: 'Our studio' });
   await below.getByRole('link', { name: 'Gifts' }).waitFor();
-  assert.deepEqual(titles(business), ['Our studio', 'Book a class', 'Memberships', 'Boutique', 'Messages', 'Sign in', 'Controls']);
+  assert.deepEqual(titles(business), [
+    'Our studio',
+    'Book a class',
+    'My bookings',
+    'Memberships',
+    'Boutique',
+    'Messages',
+    'Sign in',
+    'Controls',
+  ]);
 
   await rename(sam, 'Boutique', 'Bazaar', 'Close');
   await sam.tap('Discard');
