@@ -1,5 +1,6 @@
 /** Fair turns on the one thread that serves everybody: whoever asks for a lot, over the socket or over HTTP, waits for those who ask for little. */
 
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { isStaff } from '#domain/roles';
 import type { Caller } from './business.ts';
 import { FairQueue } from './fair-queue.ts';
@@ -104,9 +105,12 @@ function restAfter(who: string, cost: number): number {
   return Math.min(Math.max(longestRest, cost / shareOfLongWork), Math.max(cost, (much - longWorkAtFirst) / shareOfLongWork));
 }
 
+/** What people ask for isn't done in the async context of whatever ran before: their writes would count as those of a reaction. */
+const byItself = AsyncLocalStorage.snapshot();
+
 /** Lets those who wait have their turn as soon as what runs now has ended. */
 export function setRound() {
-  if (!roundIsSet) setImmediate(goRound);
+  if (!roundIsSet) setImmediate(byItself, goRound);
   roundIsSet = true;
 }
 

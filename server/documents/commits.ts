@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 import { isFull, toLog } from '../disk-errors.ts';
@@ -20,6 +21,8 @@ export class Commits {
   /** True while the `work` of `run` is running. */
   working = false;
   private readonly db: DatabaseSync;
+  /** Whoever hears of a commit doesn't belong to the reaction that began the transaction. */
+  private readonly byItself = AsyncLocalStorage.snapshot();
   private open: PromiseWithResolvers<void> | null = null;
   /** Why a part of the running work couldn't be done. The rest can't stay without it. */
   private failure: unknown = null;
@@ -124,7 +127,7 @@ export class Commits {
       if (someWait() && performance.now() - began < longest) setImmediate(commit);
       else this.commit();
     };
-    setImmediate(commit);
+    setImmediate(this.byItself, commit);
     open.promise.catch(() => {});
     return open;
   }

@@ -4,6 +4,7 @@ import { test, type TestContext } from 'node:test';
 import { increment, newId } from '#domain/documents';
 import type { Change } from '../business.ts';
 import { TestClock } from '../../tests/business.ts';
+import { queue } from '../turns.ts';
 import { openDocuments } from './documents.ts';
 
 const set = (path: string, data: object) => [{ type: 'set' as const, path, data }];
@@ -32,6 +33,29 @@ test('each change is handled once, in order, with the value before and after', a
     [params, 1, 3],
     [params, 3, null],
   ]);
+});
+
+test('what people write while a reaction is tried again is theirs, also where it has written the same before', async (t) => {
+  quiet(t);
+  const { documents, start } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
+  const again = Promise.withResolvers<void>();
+  const written = Promise.withResolvers<void>();
+  let tries = 0;
+  documents.react('greet', 'notes/{id}', async () => {
+    const isFirst = ++tries === 1;
+    if (isFirst) await documents.write([{ type: 'update', path: 'users/anna', changes: [['name', 'nobody']] }]);
+    if (isFirst) throw new Error('Once.');
+    // This begins a transaction, after which it is the turn of those who wait
+    void documents.write(set('greetings/a', { n: 1 }));
+    again.resolve();
+    await written.promise;
+  });
+  start();
+  await documents.write([...set('users/anna', { name: '' }), ...set('notes/a', { n: 1 })]);
+  await again.promise;
+  queue('anna', () => written.resolve(documents.write([{ type: 'update', path: 'users/anna', changes: [['name', 'Anna']] }])));
+  await documents.settled();
+  assert.equal(documents.read('users/anna')!['name'], 'Anna');
 });
 
 test('what was left to do when the process ended is done after the next start', async () => {
