@@ -6,6 +6,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { TestClock } from '../../tests/business.ts';
 import { openDatabase } from '../database.ts';
+import { queue, timed } from '../turns.ts';
 import { openDocuments } from './documents.ts';
 
 test('while the disk is nearly full, exactly what was reported as saved is there, and the business goes on', async (t) => {
@@ -114,4 +115,17 @@ test('who puts everything on disk at once leaves it at one commit a turn for tho
   const before = written;
   for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
   assert.ok(written - before <= 11, `${written - before} commits in 10 turns`);
+});
+
+test('what is written reaches the disk at once while a long list pauses', async () => {
+  const { documents } = openDocuments(new DatabaseSync(':memory:'), new TestClock());
+  timed('staff list', () => {}, 500);
+  timed('anna', () => {});
+  let goesOn = false;
+  queue('staff list', () => (goesOn = true));
+  await new Promise(setImmediate);
+  let [turns, isStored] = [0, false];
+  void documents.write([{ type: 'set', path: 'notes/a', data: {} }]).then(() => (isStored = true));
+  for (; !isStored; turns++) await new Promise(setImmediate);
+  assert.ok(!goesOn && turns < 5, `${turns} turns`);
 });

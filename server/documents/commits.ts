@@ -2,9 +2,9 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 import { isFull, toLog } from '../disk-errors.ts';
-import { setRound, someWait } from '../turns.ts';
+import { setRound, someComeNext } from '../turns.ts';
 
-/** In milliseconds. While people wait for their turn, a transaction takes in what they write: the disk needs as long for one as for many. */
+/** In milliseconds. While people come for their turn, a transaction takes in what they write: the disk needs as long for one as for many. */
 const longest = 20;
 
 /** Not the fault of whoever writes: the same can be tried again. */
@@ -124,7 +124,7 @@ export class Commits {
       // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
       // commits.
       if (this.open !== open) return;
-      if (someWait() && performance.now() - began < longest) setImmediate(commit);
+      if (someComeNext() && performance.now() - began < longest) setImmediate(commit);
       else this.commit();
     };
     setImmediate(this.byItself, commit);
