@@ -54,6 +54,24 @@ journey(
   },
 );
 
+journey('half a number isn’t stored as none', async ({ business, person }) => {
+  const code = newDiscountCode({ name: 'Welcome', code: 'HELLO', type: 'percentage', percentage: 10 });
+  await business.documents.write([put(checkoutSettingsPath, { discountCodes: [code] })]);
+  const stored = () => business.documents.read(checkoutSettingsPath)!['discountCodes'][0];
+  const sam = await person('staff', { at: '#/checkout/manager/discount/0', width: 1280 });
+  await sam.fill('Name', 'Hello');
+  await (await sam.field('Percentage discount (%)')).fill('');
+  await begin(sam, 'Percentage discount (%)', '1e');
+  await sam.page.keyboard.press('Tab');
+  await sam.see('Percentage discount (%) isn’t complete');
+  await sam.seeDisabled('Save');
+  assert.equal(stored().percentage, 10);
+  await sam.fill('Percentage discount (%)', '12.5');
+  await sam.tap('Save');
+  await sam.see('Saved discount');
+  assert.equal(stored().percentage, 12.5);
+});
+
 journey('“Done” in a sheet doesn’t pass over a time that is half typed', async ({ person }) => {
   const sam = await person('staff', { at: '#/bookables/manager/add', width: 1280 });
   await sam.tap('Type');

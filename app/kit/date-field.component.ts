@@ -1,25 +1,12 @@
-import {
-  Component,
-  DestroyRef,
-  ElementRef,
-  afterNextRender,
-  booleanAttribute,
-  computed,
-  inject,
-  input,
-  linkedSignal,
-  model,
-  output,
-} from '@angular/core';
-import { FORM_FIELD, type FormValueControl, transformedValue } from '@angular/forms/signals';
+import { Component, booleanAttribute, computed, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { dayAlone, dayjs } from '#domain/dates';
+import { dayAlone, dayjs, whoseClocks } from '#domain/dates';
+import { deviceZone, homeZone } from '#domain/home-zone';
 import { minutesOf, splitTime, twoDigits } from '#domain/opening-hours';
-import { askBeforeLeaving } from '../core/unsaved';
-import { halfProblem, leftHalf } from './left-half';
+import { TypedField } from './typed-field';
 
 type Value = Date | string | null;
 
@@ -54,15 +41,20 @@ const kinds = {
         </ion-button>
       }
     </ion-item>
+    @if (clocks(); as clocks) {
+      <p class="muted">{{ clocks }}</p>
+    }
+  `,
+  styles: `
+    p {
+      margin: 0;
+      padding: 0 var(--space-16) var(--space-12);
+      font-size: var(--text-14);
+    }
   `,
 })
-export class DateFieldComponent implements FormValueControl<Value> {
+export class DateFieldComponent extends TypedField<Date | string> {
   protected readonly kinds = kinds;
-  readonly value = model<Value>(null);
-  readonly touch = output();
-  readonly disabled = input(false);
-  readonly required = input(false);
-  readonly label = input.required<string>();
   readonly kind = input<keyof typeof kinds>('datetime');
   /** On whose clock; without one, on this device's. */
   readonly zone = input<string | null>();
@@ -74,59 +66,13 @@ export class DateFieldComponent implements FormValueControl<Value> {
   readonly to = input<Date>();
   readonly step = input<number>();
 
-  private readonly shown = computed(() => this.textOf(this.value()));
-  /** What is typed stays as it is while it means the value: the year 2030 begins as the year 2. */
-  protected readonly typed = linkedSignal<string, string>({
-    source: this.shown,
-    computation: (shown, before) => (before && this.textOf(this.valueOf(before.value)) === shown ? before.value : shown),
+  /** Whose clocks these are, where the business's show something else. */
+  protected readonly clocks = computed(() => {
+    if (this.kind() !== 'datetime' || this.zone()) return undefined;
+    const value = this.value();
+    const name = whoseClocks(value instanceof Date ? value : new Date(), deviceZone(), homeZone());
+    return name ? `On this device’s clocks (${name.trim()})` : undefined;
   });
-
-  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private readonly field = inject(FORM_FIELD, { optional: true, self: true });
-  /** Browsers answer half a date with none at all. The form has it as an error, and keeps the value from before. */
-  protected readonly half = transformedValue<Value, boolean>(this.value, {
-    parse: (half) => (half ? { error: { kind: 'half', message: halfProblem(this.label()) } } : {}),
-    format: () => false,
-  });
-
-  constructor() {
-    // An empty field that is half filled in says nothing by itself, and not every browser leaves it for a button
-    const look = () => this.look();
-    document.addEventListener('click', look, true);
-    inject(DestroyRef).onDestroy(() => document.removeEventListener('click', look, true));
-    if (!this.field) return;
-    const { state } = this.field;
-    afterNextRender(() => leftHalf(state()).set(false));
-    inject(DestroyRef).onDestroy(() => leftHalf(state()).set(this.half()));
-    // "Done" in a sheet would take the value from before
-    askBeforeLeaving({ changed: () => this.half() && !!this.host.closest('ion-modal'), discard: () => this.show(this.shown()) });
-  }
-
-  private readonly control = () => this.host.querySelector('input');
-
-  protected look() {
-    const half = !!this.control()?.validity.badInput;
-    if (half !== this.half()) this.half.set(half);
-  }
-
-  protected type(text: string | null) {
-    this.typed.set(text ?? '');
-    // Without a form nobody else would know that it isn't complete
-    if (!this.field || !this.control()?.validity.badInput) this.value.set(this.valueOf(text ?? ''));
-    this.look();
-  }
-
-  protected remove() {
-    this.value.set(null);
-    this.show('');
-  }
-
-  private show(text: string) {
-    this.typed.set(text);
-    const control = this.control();
-    if (control) control.value = text;
-    this.half.set(false);
-  }
 
   protected textOf(value: Value): string {
     if (value === null || value === '') return '';
@@ -135,7 +81,7 @@ export class DateFieldComponent implements FormValueControl<Value> {
     return date.isValid() ? date.format(kinds[this.kind()].pattern) : '';
   }
 
-  private valueOf(text: string): Value {
+  protected valueOf(text: string): Value {
     if (!text) return null;
     if (this.asText()) return text;
     if (this.alone()) return dayAlone(text);

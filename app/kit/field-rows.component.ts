@@ -9,13 +9,13 @@ import { IonRange } from '@ionic/angular/ion-range';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import type { Data } from '#domain/documents';
-import { selectText } from '../core/select-text';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { ImagesFieldComponent } from './media/images-field.component';
 import { MediaFieldComponent } from './media/media-field.component';
 import { ChoiceFieldComponent } from './choice-field.component';
 import { ColourFieldComponent } from './colour-field.component';
 import { DateFieldComponent } from './date-field.component';
+import { NumberFieldComponent } from './number-field.component';
 import { ElementListComponent } from './element-list.component';
 import { FieldRow, expectedIn, fieldAt, problemsOf } from './field-rows';
 import { IconFieldComponent } from './icon-field.component';
@@ -43,6 +43,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
     ChoiceFieldComponent,
     ColourFieldComponent,
     DateFieldComponent,
+    NumberFieldComponent,
     ElementListComponent,
     FormField,
     IconFieldComponent,
@@ -125,6 +126,9 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                 }
                 @case ('time') {
                   <app-date-field kind="time" [label]="row.label" [step]="row.step" [formField]="field" (valueChange)="react(row)" />
+                }
+                @case ('number') {
+                  <app-number-field [label]="row.label" [placeholder]="row.placeholder" [formField]="field" (valueChange)="react(row)" />
                 }
                 @case ('slider') {
                   <ion-item>
@@ -210,11 +214,9 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                       [type]="row.control"
                       [autocomplete]="row.control === 'password' ? 'new-password' : 'off'"
                       [clearOnEdit]="false"
-                      [inputmode]="row.control === 'number' ? 'decimal' : undefined"
                       [label]="row.label"
                       [placeholder]="row.placeholder"
                       [formField]="field"
-                      (focusin)="field().value() === 0 && selectText($event)"
                       (ionInput)="react(row)"
                     />
                   </ion-item>
@@ -295,7 +297,6 @@ export class FieldRowsComponent<T extends Data> {
   });
 
   protected readonly fieldAt = fieldAt;
-  protected readonly selectText = selectText;
   protected readonly fieldOf = (row: FieldRow<T>) => ('key' in row ? fieldAt(this.form() as never, row.key) : null);
   protected readonly problemOf = (row: FieldRow<T>) => problemsOf([row], this.form())[0]?.message ?? expectedIn(row, this.form());
 
