@@ -35,3 +35,20 @@ test('times are written as people do where the clocks are, and in the app all as
   assert.deepEqual([...written('Europe/Dublin'), formatHourPin(17.5)], ['1:05 AM', '5:30 pm']);
   writeTimesAsIn(() => null);
 });
+
+test('a time on this device’s clocks says so where the business’s show something else', () => {
+  const before = process.env['TZ'];
+  process.env['TZ'] = 'Europe/Dublin';
+  const summer = new Date('2030-07-01T10:00Z');
+  const written = (date: Date, only?: 'day' | 'time') => dateText(date, null, only, summer);
+  writeTimesAsIn(() => 'Australia/Sydney');
+  assert.deepEqual([written(summer), written(summer, 'time')], ['Mon 1 Jul, 11:00 AM GMT+1', '11:00 AM GMT+1']);
+  assert.deepEqual([written(summer, 'day'), written(dayAlone('2030-07-01'))], ['Mon 1 Jul', 'Mon 1 Jul']);
+  assert.equal(dateText(summer, 'Europe/Dublin', undefined, summer), 'Mon 1 Jul, 11:00 AM');
+  // Other names, the same clocks
+  writeTimesAsIn(() => 'Europe/London');
+  assert.equal(written(summer), 'Mon 1 Jul, 11:00');
+  writeTimesAsIn(() => null);
+  if (before === undefined) delete process.env['TZ'];
+  else process.env['TZ'] = before;
+});

@@ -3,8 +3,9 @@ import advancedFormat from 'dayjs/plugin/advancedFormat.js';
 import relativeTime from 'dayjs/plugin/relativeTime.js';
 import timezone from 'dayjs/plugin/timezone.js';
 import utc from 'dayjs/plugin/utc.js';
+import { homeZone } from './home-zone.ts';
 import { has24Hours } from './hours.ts';
-import { knownZone, shownAt } from './time-zones.ts';
+import { knownZone, shownAt, zoneAbbreviation, zoneOffset } from './time-zones.ts';
 
 dayjs.extend(utc);
 dayjs.extend(timezone);
@@ -33,7 +34,8 @@ export function dayIn(date: Date): string | null {
 
 /**
  * How a date is written for people: "Mon 4 Jan, 6:00 PM" or "Mon 4 Jan, 18:00", with the year when it isn't this one. The zone is that of
- * the place; without one, the device's own. A day without a time stays alone.
+ * the place; without one, the device's own, which is named where the business's clocks show something else. A day without a time stays
+ * alone.
  */
 export function dateText(date: Date | null | undefined, zone?: string | null, only?: 'day' | 'time', now = new Date()): string {
   if (!date || isNaN(date.getTime())) return '';
@@ -41,5 +43,10 @@ export function dateText(date: Date | null | undefined, zone?: string | null, on
   const [shown, today] = [date, now].map((moment) => dayjs.utc(shownAt(moment, known))) as [Dayjs, Dayjs];
   const day = shown.format(shown.year() === today.year() ? 'ddd D MMM' : 'ddd D MMM YYYY');
   const time = shown.format(has24Hours(known) ? 'HH:mm' : 'h:mm A');
-  return only === 'day' || dayIn(date) ? day : only === 'time' ? time : `${day}, ${time}`;
+  if (only === 'day' || dayIn(date)) return day;
+  return (only === 'time' ? time : `${day}, ${time}`) + (zone ? '' : whoseClocks(date, known, homeZone()));
 }
+
+/** Behind a time: " AEDT" where the clocks of another zone show something else. */
+export const whoseClocks = (date: Date, zone: string, other: string) =>
+  zoneOffset(date, zone) === zoneOffset(date, other) ? '' : ` ${zoneAbbreviation(date, zone)}`;

@@ -121,6 +121,20 @@ journey('members find all that they have booked, ordered and written, and the ne
   await anna.seeNoMore('Earlier messages');
 });
 
+journey('who is in another time zone reads whose time it is', async ({ business, person }) => {
+  const anna = await person('member', { at: '#/profile', zone: 'Asia/Tokyo' });
+  const uid = await withDevice(business);
+  const time = new Date('2030-01-05T07:00Z');
+  await business.documents.write([
+    put(`users/${uid}/orders/mat`, { uid, cart: [{ product: { title: 'Mat' }, quantity: 1 }], time }),
+    put(`${supportPath(uid)}/hello`, { uid, messageType: 'text', messageContent: 'Hello.', sentAt: time }),
+  ]);
+  await anna.open('#/purchases');
+  await anna.see('Sent: Sat 5 Jan 2030, 6:00 PM AEDT');
+  await anna.open('#/support');
+  await anna.see(/[AP]M GMT\+9$/);
+});
+
 journey('staff see what a member has booked, bought and pays for, also after a reload', async (start) => {
   const { business, person } = start;
   const { documents } = business;

@@ -1,6 +1,7 @@
 import { Component, computed, input, output } from '@angular/core';
 import { dateText } from '#domain/dates';
 import { type BookingRecord, isLeftOver, isUnpaid } from '#domain/bookings';
+import { deviceZone } from '#domain/home-zone';
 import { nameOf } from '#domain/user-records';
 import { everyMinute } from '../../core/clock';
 import { moneyWriter } from '../../core/money';
@@ -46,7 +47,8 @@ export class BookingRowComponent {
   protected readonly now = computed(() => isNow(this.booking(), everyMinute()));
   protected readonly time = computed(() => {
     const { startTime, endTime } = this.booking();
-    return [dateText(startTime), dateText(endTime, null, 'time')].filter(Boolean).join(' - ');
+    // The page says once whose time it is
+    return [dateText(startTime, deviceZone()), dateText(endTime, deviceZone(), 'time')].filter(Boolean).join(' - ');
   });
   protected readonly badges = computed((): Badge[] => {
     const booking = this.booking();

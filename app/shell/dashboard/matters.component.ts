@@ -1,7 +1,9 @@
-import { Component, inject } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
+import { deviceZone, homeZone } from '#domain/home-zone';
 import { type Matter, type MatterAnswer, mattersPath } from '#domain/matters';
+import { haveSameClocks } from '#domain/time-zones';
 import { AuthService } from '../../core/auth.service';
 import { live } from '../../core/live';
 import { PaymentService } from '../../core/payment.service';
@@ -27,6 +29,9 @@ import { Overlays } from '../../platform/overlays/overlays.service';
           />
         }
       </ion-list>
+      @if (zone(); as zone) {
+        <p class="muted">Times are shown in {{ zone }}.</p>
+      }
     }
   `,
 })
@@ -42,6 +47,9 @@ export class MattersComponent {
     () => (this.auth.entersControls() ? this.database.collection<Matter>(mattersPath).orderBy('since') : null),
     [],
   );
+
+  /** What the backend has written is on the business's clocks. */
+  protected readonly zone = computed(() => (haveSameClocks(homeZone(), deviceZone(), new Date()) ? null : homeZone()));
 
   protected async open({ id, heading, line, route, answers }: Matter) {
     const look = () => void this.router.navigateByUrl(route!);
