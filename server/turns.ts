@@ -70,9 +70,6 @@ export function timed<T>(who: string, work: () => T, more = 0): T {
 /** Whether this person's work can be done at once, as nobody else waits. */
 export const isFree = (who: string) => waiting === 0 && spent < longestRound && !isResting(who);
 
-/** Whether anybody may have their turn in the next round: those who pause don't. */
-export const someComeNext = () => waiting > 0 && roundIsSet;
-
 export function queue(who: string, job: () => void) {
   waiting++;
   turns.add(who, job);

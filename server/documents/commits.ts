@@ -2,9 +2,9 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { DocumentError } from '#domain/documents';
 import { isFull, toLog } from '../disk-errors.ts';
-import { setRound, someComeNext } from '../turns.ts';
+import { setRound } from '../turns.ts';
 
-/** In milliseconds. While people come for their turn, a transaction takes in what they write: the disk needs as long for one as for many. */
+/** In milliseconds. As long as each turn brings more, a transaction takes it in: the disk needs as long for one write as for many. */
 const longest = 20;
 
 /** Not the fault of whoever writes: the same can be tried again. */
@@ -120,12 +120,15 @@ export class Commits {
     // Whoever has come for an answer needn't wait for the disk.
     setRound();
     const began = performance.now();
+    let before = this.written();
     const commit = () => {
       // The transaction may have been committed already. A newer one must not be committed here, or each turn would have more and more
       // commits.
       if (this.open !== open) return;
-      if (someComeNext() && performance.now() - began < longest) setImmediate(commit);
-      else this.commit();
+      const now = this.written();
+      if (now === before || performance.now() - began > longest) return this.commit();
+      before = now;
+      setImmediate(commit);
     };
     setImmediate(this.byItself, commit);
     open.promise.catch(() => {});
