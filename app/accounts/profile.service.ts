@@ -1,11 +1,13 @@
 import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
+import { type BookingRecord, bookingTitle, cameToNothing } from '#domain/bookings';
 import { profileLinks } from '#domain/profile';
 import { type UserRecord, shownName } from '#domain/user-records';
-import { typedName } from '#domain/users';
+import { asTitle, typedName } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import type { ApiError } from '../core/cloud-api';
+import { placeTimeWriter } from '../core/dates';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { PaymentService } from '../core/payment.service';
 import { ThemeService } from '../core/theme.service';
@@ -16,6 +18,9 @@ import { DATABASE } from '../platform/hosts';
 import { ProfilePictureService } from './profile-picture.service';
 
 export type ProfileField = 'firstName' | 'lastName' | 'phone';
+
+/** Of the bookings that end with an account. */
+const mostNamed = 5;
 
 /** What members can do with their own account. What they have typed is shared by all layouts of the profile. */
 @Injectable({ providedIn: 'root' })
@@ -28,6 +33,7 @@ export class ProfileService {
   private readonly pictures = inject(ProfilePictureService);
   private readonly router = inject(Router);
   private readonly theme = inject(ThemeService);
+  private readonly time = placeTimeWriter();
 
   readonly profileSettings = inject(WaysService).profile;
   readonly returnCustomPages = computed(() => profileLinks(this.profileSettings(), this.auth.viewer()));
@@ -116,11 +122,26 @@ export class ProfileService {
     if (role === 'logout') await this.auth.signOutAndRestart();
   }
 
+  /** The memberships and the next bookings, as people know them. */
+  private async endsWithAccount(): Promise<string[]> {
+    const bookings = this.database.collection<BookingRecord>(`users/${this.auth.uid()}/bookings`).where('startTime', '>', new Date());
+    const next = await this.overlays.busy(() => bookings.orderBy('startTime').get()).catch((error: unknown) => void console.error(error));
+    const booked = (next ?? []).filter((booking) => !cameToNothing(booking));
+    const more = booked.length - mostNamed;
+    return [
+      ...this.auth.mySubscriptions().map(({ subscribableTitle }) => asTitle(subscribableTitle)),
+      ...booked.slice(0, mostNamed).map((one) => `${asTitle(bookingTitle(one))}, ${this.time(one.startTime, one.location)}`),
+      ...(more > 0 ? [`${more} more ${more > 1 ? 'bookings' : 'booking'}`] : []),
+    ];
+  }
+
   async deleteAccount(): Promise<void> {
+    const ends = await this.endsWithAccount();
+    const list = ends.length ? `\n\nThis ends with it:\n${ends.map((one) => `• ${one}`).join('\n')}\n\n` : ' ';
     const { data, role } = await this.overlays.ask({
       header: 'Delete account?',
-      message:
-        'Deleting your account cannot be undone. We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought. If you wish to continue type "delete" into the input below. Then press the delete button.',
+      cssClass: 'keeps-line-breaks',
+      message: `Deleting your account cannot be undone.${list}We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought. If you wish to continue type "delete" into the input below. Then press the delete button.`,
       inputs: [{ name: 'confirm', placeholder: '...', attributes: { autocapitalize: 'off', autocomplete: 'off' } }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },

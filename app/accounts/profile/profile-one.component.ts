@@ -35,11 +35,11 @@ import { ProfileRowsComponent } from './profile-rows.component';
             </ion-button>
           </header>
           <div class="ways">
-            <ion-button fill="outline" color="danger" (click)="profile.deleteAccount()">
-              <ion-icon slot="start" name="trash" aria-hidden="true" />Delete account
-            </ion-button>
             <ion-button fill="outline" (click)="profile.logout()">
               <ion-icon slot="start" name="log-out" aria-hidden="true" />Sign out
+            </ion-button>
+            <ion-button fill="clear" color="danger" (click)="profile.deleteAccount()">
+              <ion-icon slot="start" name="trash" aria-hidden="true" />Delete account
             </ion-button>
           </div>
           @if (isEditing()) {

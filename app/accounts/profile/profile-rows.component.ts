@@ -26,6 +26,8 @@ interface Row {
   open: () => unknown;
   /** Names are stored in lower case, addresses are shown as they are. */
   capitalize?: boolean;
+  /** What can't be taken back. */
+  isFinal?: boolean;
   /** It leads to the chats, so it tells what is new there. */
   isToRooms?: boolean;
 }
@@ -74,9 +76,9 @@ interface Row {
         @for (row of group; track $index) {
           <ion-item button detail (click)="row.open()">
             @if (layout() !== 'two') {
-              <ion-icon slot="start" [name]="row.icon" color="primary" aria-hidden="true" />
+              <ion-icon slot="start" [name]="row.icon" [color]="row.isFinal ? 'danger' : 'primary'" aria-hidden="true" />
             }
-            <ion-label [class.capitalize]="row.capitalize">
+            <ion-label [class.capitalize]="row.capitalize" [color]="row.isFinal ? 'danger' : undefined">
               @if (layout() === 'two' && row.label) {
                 <p>{{ row.label }}</p>
               }
@@ -155,11 +157,14 @@ export class ProfileRowsComponent {
   private readonly ways = computed((): Row[] => {
     if (this.layout() !== 'default') return [];
     return [
-      { icon: 'trash', text: 'Delete account', open: () => this.profile.deleteAccount() },
       { icon: 'log-out', text: 'Sign out', open: () => this.profile.logout() },
       ...(this.auth.entersControls() ? [{ icon: 'settings', text: 'Controls', open: () => this.router.navigateByUrl('/controls') }] : []),
     ];
   });
 
-  protected readonly groups = computed(() => [this.links(), this.account(), this.ways()].filter((rows) => rows.length));
+  private readonly end = computed((): Row[] =>
+    this.layout() === 'default' ? [{ icon: 'trash', text: 'Delete account', isFinal: true, open: () => this.profile.deleteAccount() }] : [],
+  );
+
+  protected readonly groups = computed(() => [this.links(), this.account(), this.ways(), this.end()].filter((rows) => rows.length));
 }

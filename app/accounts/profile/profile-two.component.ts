@@ -33,11 +33,11 @@ import { ProfileRowsComponent } from './profile-rows.component';
     <ion-footer>
       <ion-toolbar>
         <div class="foot">
-          <ion-button expand="block" fill="outline" color="danger" (click)="profile.deleteAccount()">
-            <ion-icon slot="start" name="trash" aria-hidden="true" />Delete account
-          </ion-button>
           <ion-button expand="block" fill="outline" (click)="profile.logout()">
             <ion-icon slot="start" name="log-out" aria-hidden="true" />Sign out
+          </ion-button>
+          <ion-button expand="block" fill="clear" color="danger" (click)="profile.deleteAccount()">
+            <ion-icon slot="start" name="trash" aria-hidden="true" />Delete account
           </ion-button>
         </div>
       </ion-toolbar>
