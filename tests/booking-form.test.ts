@@ -1,5 +1,13 @@
 import assert from 'node:assert/strict';
-import { type BookableItem, type BookableRecord, bookablesPath, newAppointmentItem, newBookable, newClassItem } from '#domain/bookables';
+import {
+  type BookableItem,
+  type BookableRecord,
+  bookablesPath,
+  firstNotifications,
+  newAppointmentItem,
+  newBookable,
+  newClassItem,
+} from '#domain/bookables';
 import type { BookingRecord } from '#domain/bookings';
 import { checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, newDiscountCode } from '#domain/discounts';
@@ -8,7 +16,7 @@ import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { weekOf } from '#domain/opening-hours';
 import { type Start, journey } from './browser.ts';
-import { until } from './person.ts';
+import { until, withDevice } from './person.ts';
 
 const hour = 60 * 60 * 1000;
 const inHours = (hours: number) => new Date(Math.floor(Date.now() / hour + hours) * hour);
@@ -50,7 +58,7 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
   await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
-  await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
+  await anna.page.waitForURL(/id=yoga&status=confirmed/);
   const [paid] = all(business, 'bookings');
   assert.partialDeepStrictEqual(paid, { status: 'confirmed', paid: true, paymentAmount: 20, paymentMethod: 'stripe', note: 'Left knee' });
 
@@ -58,8 +66,8 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
   await anna.tap('Yoga - Flow');
   await anna.tap('Cancel');
   await anna.see(/refunded \$10\./);
-  await anna.tap('Yes');
-  await anna.see('You have cancelled the selected booking.');
+  await anna.tap('Cancel booking');
+  await anna.see('Your booking is cancelled.');
   await anna.see('Refunded: $10');
   for (const [copy] of [all(business, 'bookings'), all(business, `users/${member(business)}/bookings`)]) {
     assert.partialDeepStrictEqual(copy, { status: 'cancelled', cancelledBy: 'user', refundedAmount: 10 });
@@ -129,8 +137,36 @@ journey('a code that staff remove leaves the booking, which then costs what it c
   await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
-  await anna.isAt('#/thanks?mode=bookable&id=yoga&status=confirmed');
+  await anna.page.waitForURL(/id=yoga&status=confirmed/);
   assert.partialDeepStrictEqual(all(business, 'bookings'), [{ paymentAmount: 20, activeDiscountCode: null }]);
+});
+
+journey('who books or cancels reads so on the page, and no message about it covers that', async ({ business, person }) => {
+  await offer(business, yoga([{ price: 0 }], { statusNotifications: firstNotifications('recurring') }));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await withDevice(business);
+  let hasCome = false;
+  anna.page.on('websocket', (socket) =>
+    socket.on('framereceived', ({ payload }) => void (hasCome ||= String(payload).includes('/booking-details?id='))),
+  );
+  await anna.page.reload();
+  await anna.tap('Book');
+  await anna.see('Your booking has been confirmed.');
+  await anna.see('Yoga - Flow');
+  await anna.see('Studio');
+  await until(() => hasCome);
+  await anna.page.waitForTimeout(500);
+  assert.equal(await anna.page.locator('ion-toast').count(), 0);
+
+  await anna.open('#/bookings');
+  await anna.tap('Yoga - Flow');
+  hasCome = false;
+  await anna.tap('Cancel');
+  await anna.tap('Cancel booking');
+  await anna.see('Your booking is cancelled.');
+  await until(() => hasCome);
+  await anna.page.waitForTimeout(500);
+  assert.equal(await anna.page.locator('ion-toast.message').count(), 0);
 });
 
 journey('without card keys, members read where they can book, and staff what is missing', async ({ business, person }) => {
@@ -163,7 +199,7 @@ journey('who never hears that their ticket is booked reads so after a reload, an
   hearAgain();
   await anna.see('Your last booking has arrived');
   await anna.tap('OK');
-  await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
+  await anna.page.waitForURL(/id=party&status=confirmed/);
   assert.equal(all(business, 'bookings').length, 1);
 
   // Who wants another one gets it
@@ -171,7 +207,7 @@ journey('who never hears that their ticket is booked reads so after a reload, an
   await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
-  await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
+  await anna.page.waitForURL(/id=party&status=confirmed/);
   assert.equal(all(business, 'bookings').length, 2);
 });
 
@@ -183,7 +219,7 @@ journey('whoever taps again and again has one ticket', async ({ business, person
     const tap = () => [...document.querySelectorAll('ion-button')].find((one) => one.textContent.trim() === 'Book, pay $20 later')?.click();
     setInterval(tap, 20);
   });
-  await anna.isAt('#/thanks?mode=bookable&id=party&status=confirmed');
+  await anna.page.waitForURL(/id=party&status=confirmed/);
   await anna.see(/has been confirmed/);
   assert.equal(all(business, 'bookings').length, 1);
 });
@@ -207,7 +243,7 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await anna.tap('OK');
   await anna.see('2/2 places available. (join waitlist)');
   await anna.tap('Join the waitlist');
-  await anna.isAt('#/thanks?mode=bookable&id=yoga&status=request');
+  await anna.page.waitForURL(/id=yoga&status=request/);
   assert.partialDeepStrictEqual(all(business, 'bookings')[0], { status: 'request', number: 3, firstName: 'Ben', paid: false });
 });
 
@@ -228,7 +264,7 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
   });
   const anna = await person('member', { at: `#/bookables/advice/talk/newbooking?date=${first.toISOString()}`, zone: 'UTC' });
   await anna.tap('Book');
-  await anna.isAt('#/thanks?mode=bookable&id=advice&status=confirmed');
+  await anna.page.waitForURL(/id=advice&status=confirmed/);
   const [{ id }] = all(business, 'bookings') as [BookingRecord];
   await anna.open(`#/booking-details?id=${id}&date=${second.toISOString()}&change=true`);
   await anna.tap('Change time?');

@@ -239,8 +239,8 @@ journey('who cancels what was paid in cash asks staff for it, who read of it unt
   await anna.tap('Yoga - One');
   await anna.tap('Cancel');
   await anna.see('Please ask staff for the $10 that you get back.');
-  await anna.tap('Yes');
-  await anna.see('You have cancelled the selected booking.');
+  await anna.tap('Cancel booking');
+  await anna.see('Your booking is cancelled.');
 
   const sam = await start.person('staff', { at: '#/controls' });
   await sam.tap('Anna Berg gets $10 back');

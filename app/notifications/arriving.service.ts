@@ -6,6 +6,7 @@ import { isChatOpen } from '#domain/support';
 import { AuthService } from '../core/auth.service';
 import { dateWriter } from '../core/dates';
 import { FcmService } from '../core/fcm.service';
+import { wasJustSaid } from '../core/just-said';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -64,8 +65,8 @@ export class ArrivingService {
     try {
       for (;;) {
         await inSight();
-        // They are read in the chat
-        this.forget(this.waiting().filter(({ data }) => isChatOpen(this.router.url, data?.['route'])));
+        // They are read in the chat, or on the page
+        this.forget(this.waiting().filter(({ data }) => isChatOpen(this.router.url, data?.['route']) || wasJustSaid(data?.['route'])));
         if (this.waiting().length > mostAlone) await this.uncovered();
         const waiting = this.waiting();
         const next = waiting.length > mostAlone ? waiting : waiting.slice(0, 1);

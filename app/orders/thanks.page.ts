@@ -3,21 +3,29 @@ import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { type BookingRecord, bookingTitle } from '#domain/bookings';
+import { placeText } from '#domain/locations';
 import { pageQuery } from '../core/address';
 import { AuthService } from '../core/auth.service';
+import { placeTimeWriter } from '../core/dates';
 import { FcmService } from '../core/fcm.service';
 import { stillHere } from '../core/leave-page';
+import { live } from '../core/live';
+import { LocationService } from '../core/location.service';
 import { linkOpener } from '../core/open-link';
 import { reachedByPush } from '../core/reached-by-push';
 import { type Source, wayOn } from '../kit/page/leading-on';
 import { MemberPageComponent } from '../kit/page/member-page.component';
 import { NavbarComponent } from '../kit/page/navbar.component';
+import { SummaryComponent } from '../kit/page/summary.component';
+import { DATABASE } from '../platform/hosts';
 
 const messages: Partial<Record<string, string>> = {
   product: 'Thank you for your order.',
   unpaid: 'Thank you for your order. What it opens is yours as soon as it has been paid.',
   bookable: 'Your booking has been confirmed.',
   request: 'You have been added to the waitlist.',
+  asked: 'We have your request. Staff will confirm it.',
   partly: 'Some of your bookings are confirmed, the others are on the waitlist.',
   form: 'Thank you for your submission.',
   subscribable:
@@ -29,6 +37,7 @@ const news: Partial<Record<string, string>> = {
   product: 'You will receive notifications as your order is processed via push.',
   bookable: 'You will receive reminders via push notifications.',
   request: 'If a place becomes available you will receive a push notification.',
+  asked: 'You will receive a push notification then.',
   partly: 'If a place becomes available you will receive a push notification.',
 };
 
@@ -44,7 +53,7 @@ const lists: Partial<Record<string, Source>> = {
 /** Where people land who have ordered, booked, subscribed or sent a form, unless what they did leads elsewhere. */
 @Component({
   selector: 'app-thanks',
-  imports: [IonButton, IonFooter, IonIcon, MemberPageComponent, NavbarComponent],
+  imports: [IonButton, IonFooter, IonIcon, MemberPageComponent, NavbarComponent, SummaryComponent],
   template: `
     <app-member-page [named]="{ name: 'Thanks', icon: 'thumbs-up' }" width="form">
       <app-navbar forceMenu defaultBack="profile" />
@@ -55,6 +64,14 @@ const lists: Partial<Record<string, Source>> = {
           <ion-icon class="done" name="checkmark-circle" aria-hidden="true" />
         }
         <p role="status">{{ message }}</p>
+        @for (booking of bookings(); track booking.id) {
+          <app-summary
+            [badges]="about() === 'partly' && booking.status === 'request' ? [['Waitlist', 'warning']] : []"
+            [heading]="bookingTitle(booking)"
+            [when]="time(booking.startTime, booking.location)"
+            [where]="place(booking)"
+          />
+        }
         @if (asks()) {
           <ion-button fill="outline" (click)="push.allow()">
             <ion-icon slot="start" name="notifications" aria-hidden="true" />
@@ -83,6 +100,12 @@ const lists: Partial<Record<string, Source>> = {
       font-size: var(--text-20);
       text-wrap: balance;
     }
+    app-summary {
+      text-align: start;
+    }
+    .done:has(~ app-summary) {
+      margin-top: 0;
+    }
     .done {
       margin-top: 15vh;
       font-size: 72px;
@@ -92,6 +115,8 @@ const lists: Partial<Record<string, Source>> = {
 })
 export class ThanksPage {
   private readonly auth = inject(AuthService);
+  private readonly database = inject(DATABASE);
+  private readonly locations = inject(LocationService);
   private readonly router = inject(Router);
   private readonly query = pageQuery();
 
@@ -114,9 +139,19 @@ export class ThanksPage {
     return Object.hasOwn(messages, about) ? [messages[about], this.isReached() && news[about]].filter(Boolean).join(' ') : null;
   });
 
-  private readonly about = computed(() => {
+  private readonly booked = this.given('bookings');
+  protected readonly bookings = live(() => {
+    const [uid, ids] = [this.auth.uid(), this.mode() === 'bookable' && this.booked()?.split(',')];
+    return uid && ids ? this.database.collection<BookingRecord>(`users/${uid}/bookings`).where('id', 'in', ids).orderBy('startTime') : null;
+  }, []);
+  protected readonly bookingTitle = bookingTitle;
+  protected readonly time = placeTimeWriter();
+  protected readonly place = ({ location }: BookingRecord) =>
+    placeText(this.locations.returnLocationObjectFromId(this.locations.standing(location)));
+
+  protected readonly about = computed(() => {
     const [mode, status] = [this.mode() ?? '', this.status() ?? ''];
-    return mode === 'bookable' && ['request', 'partly'].includes(status) ? status : mode;
+    return mode === 'bookable' && ['request', 'asked', 'partly'].includes(status) ? status : mode;
   });
 
   private readonly isReached = reachedByPush();

@@ -33,6 +33,7 @@ import { AuthService } from '../../core/auth.service';
 import { moneyWriter } from '../../core/money';
 import { selectText } from '../../core/select-text';
 import { setCopies } from '../../core/update-copies';
+import { saysItself } from '../../core/just-said';
 import { keepTyped } from '../../core/keep-typed';
 import { missingGuide } from '../../core/to-missing';
 import { LocationService } from '../../core/location.service';
@@ -488,12 +489,15 @@ export class BookingCrud {
       void this.rewards.earnFor('bookings', booking.id);
     }
     const waiting = bookings.filter(({ status }) => status === 'request').length;
-    const status = !waiting ? 'confirmed' : waiting === bookings.length ? 'request' : 'partly';
+    const isAsked = !bookings.some(({ bookable, bookableItem }) => hasWaitingList(bookable, bookableItem));
+    const status = !waiting ? 'confirmed' : waiting < bookings.length ? 'partly' : isAsked ? 'asked' : 'request';
+    const ids = bookings.map((booking) => booking.id);
     // what opens with a place is closed to those who wait for one
     const next = waiting && onBookAddToGroup ? null : ownAddress(onBookRoute);
     // nobody comes back to a form whose booking is made
     const outside = !!next && isOutside(next);
-    await this.navigation.navigateRoot((!outside && next) || `/thanks?mode=bookable&id=${id}&status=${status}`);
+    if (!next || outside) [...ids.map((one) => `/booking-details?id=${one}`), '/bookings'].forEach(saysItself);
+    await this.navigation.navigateRoot((!outside && next) || `/thanks?mode=bookable&id=${id}&status=${status}&bookings=${ids}`);
     if (outside) await openInBrowser(next);
     this.chosen.bookable.set(null);
   }

@@ -23,10 +23,12 @@ import {
 import { placeText } from '#domain/locations';
 import { fromCents } from '#domain/money';
 import { nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
+import { saysItself } from '../../core/just-said';
 import { updateCopies } from '../../core/update-copies';
 import { liveRecord } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
@@ -240,15 +242,17 @@ export class BookingDetailsPage {
     const problem = changeProblem(booking, 'cancel', new Date());
     if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
     const refund = fromCents(cancelRefund(booking));
+    const what = [asTitle(bookingTitle(booking)), this.time(booking.startTime, booking.locationTimezone)].filter(Boolean).join(', ');
     const note = refund > 0 ? ` On cancelling you will be automatically refunded ${this.money(refund, booking)}.` : '';
     const programId = claimedProgram(booking);
     const owed = fromCents(owedOnCancel(booking));
     const byHand = owed > 0 ? ` ${this.askFor(owed)}` : '';
     const points = pointsNote(booking, programId ? this.rewards.returnProgramFromId([programId]) : null);
-    if (!(await this.overlays.confirm('Cancel', `Are you sure you want to cancel this booking?${note}${byHand}${points}`, 'Yes', 'No')))
-      return;
+    const question = `${what}.${note}${byHand}${points}`;
+    if (!(await this.overlays.confirm('Cancel this booking?', question, 'Cancel booking', 'Keep it'))) return;
+    saysItself(`/booking-details?id=${booking.id}`);
     if (await this.change({ status: 'cancelled', cancelledBy: 'user' }))
-      await this.feedback.presentAlert('Cancelled', 'Booking cancelled', 'You have cancelled the selected booking.');
+      await this.feedback.presentToast('Your booking is cancelled.', 3000);
   }
 
   private change(changes: Partial<BookingRecord> | ((stored: BookingRecord) => Partial<BookingRecord>)): Promise<boolean> {
