@@ -9,8 +9,6 @@ const shortest = 5;
 /** In letters, of one list and of all. */
 const largest = 1_000_000;
 const mostKept = 10_000_000;
-/** How many kinds of questions are kept for a collection: each record that is written is looked for in all of them. */
-const mostKinds = 10;
 
 const { compare } = queryRules({ collection: '', where: [], order: [] });
 const sizeOf = (list: readonly Stored[]) => list.reduce((sum, { text }) => sum + text.length, 0);
@@ -43,14 +41,14 @@ export class KeptLists {
   }
 
   keep(spec: QuerySpec, found: Stored[]) {
-    const place = found.length < shortest ? null : exactPlace(spec);
+    const { collection } = spec;
+    // what somebody has of their own is short, and there are as many such collections as people
+    const place = found.length < shortest || collection.includes('/') ? null : exactPlace(spec);
     if (!place) return;
     const { fields, key } = place;
-    const kind = JSON.stringify(fields);
-    const kinds = this.kinds.get(spec.collection) ?? new Map<string, Field[]>();
-    if (kinds.size >= mostKinds && !kinds.has(kind)) return;
-    this.kinds.set(spec.collection, kinds.set(kind, fields));
-    this.put(nameOf(spec.collection, fields, key), found);
+    const kinds = this.kinds.get(collection) ?? new Map<string, Field[]>();
+    this.kinds.set(collection, kinds.set(JSON.stringify(fields), fields));
+    this.put(nameOf(collection, fields, key), found);
   }
 
   /** To be called when a record is stored. */
@@ -78,7 +76,7 @@ export class KeptLists {
   private put(name: string, list: Stored[]) {
     this.drop(name);
     const size = sizeOf(list);
-    if (size > largest) return;
+    if (size > largest || list.length < shortest) return;
     this.size += size;
     this.lists.set(name, list);
     this.fresh.add(name);
