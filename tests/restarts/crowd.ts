@@ -17,12 +17,12 @@ import { type furnish, classes } from './furnish.ts';
 export const random = (most: number) => Math.floor(Math.random() * most);
 
 /** Whoever gets no answer tries again, as people do, unless they have had enough. */
-async function persist<T>(task: () => Promise<T>): Promise<T> {
+export async function persist<T>(task: () => Promise<T>, hasEnough = () => !random(100)): Promise<T> {
   for (;;) {
     try {
       return await task();
     } catch (error) {
-      if (!(error instanceof TypeError) || !random(100)) throw error;
+      if (!(error instanceof TypeError) || hasEnough()) throw error;
       await pause(100);
     }
   }

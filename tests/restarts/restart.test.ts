@@ -1,11 +1,10 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { deliveriesPath, newsPath } from '#domain/notifications';
@@ -14,10 +13,10 @@ import { systemClock } from '../../server/clock.ts';
 import { openDatabase } from '../../server/database.ts';
 import { openDocuments } from '../../server/documents/documents.ts';
 import { mailServer } from '../outside-services.ts';
-import { startProcess } from '../process.ts';
 import { disagreements } from './agreement.ts';
 import { crowd, random } from './crowd.ts';
 import { furnish } from './furnish.ts';
+import { run } from './running.ts';
 
 const minute = 60_000;
 /** How the clock has changed when the business is back: it was an hour wrong, or there was no power for three days. */
@@ -32,7 +31,7 @@ test(
     // Apps complain while nobody answers
     t.mock.method(console, 'error', () => {});
     const folder = mkdtempSync(join(tmpdir(), 'restart-'));
-    const [DATA_DIR, copy, CLOCK_AHEAD] = ['data', 'copy', 'clock'].map((name) => join(folder, name)) as [string, string, string];
+    const [dataDir, copy] = ['data', 'copy'].map((name) => join(folder, name)) as [string, string];
     await using mail = await mailServer({ takes: 3 });
     const calls: string[] = [];
     const listener = createServer(async (request, response) => {
@@ -40,39 +39,19 @@ test(
       response.end();
     }).listen(0, '127.0.0.1');
     await once(listener, 'listening');
-    const { people, ...offer } = await furnish(DATA_DIR, `http://127.0.0.1:${(listener.address() as AddressInfo).port}/`);
-    cpSync(DATA_DIR, copy, { recursive: true });
+    const { people, ...offer } = await furnish(dataDir, `http://127.0.0.1:${(listener.address() as AddressInfo).port}/`);
+    cpSync(dataDir, copy, { recursive: true });
     const catalogue = openDatabase(copy);
 
-    let [ahead, away] = [0, 0];
-    const moveClock = (by: number) => writeFileSync(CLOCK_AHEAD, String((ahead += by)));
-    const clock = { now: () => new Date(Date.now() + ahead) };
-    moveClock(0);
-    const settings = {
-      DATA_DIR,
-      CLOCK_AHEAD,
-      APP_DIR: join(folder, 'app'),
-      OWNER_PASSWORD: 'owner-password',
-      SMTP_URL: mail.url,
-      PRIVATE_WEBHOOKS: 'yes',
-    };
-    const open = (PORT: string) => startProcess({ ...settings, PORT }, '--import', join(import.meta.dirname, 'clock-ahead.js'));
-    let running = open('0');
-    const url = await running.open;
-    const restart = async (signal: NodeJS.Signals, jump: number) => {
-      running.kill(signal);
-      await running.ended;
-      moveClock(jump);
-      running = open(new URL(url).port);
-      await running.open;
-    };
+    let away = 0;
+    const { url, clock, end, restart, rest } = await run(folder, { SMTP_URL: mail.url, PRIVATE_WEBHOOKS: 'yes' });
 
     const { documents } = openDocuments(catalogue.db, systemClock);
     const { answered, outcomes, come, leave, close } = crowd({ ...offer, url, documents, clock, deviceTime: () => Date.now() + away });
     t.after(() => {
       leave();
       close();
-      running.kill('SIGKILL');
+      void end('SIGKILL');
       listener.close();
       catalogue.close();
       rmSync(folder, { recursive: true });
@@ -108,23 +87,15 @@ test(
       await rest();
     }
 
-    /** Until nothing is due any more. */
-    async function rest() {
-      const db = new DatabaseSync(join(DATA_DIR, 'business.db'), { readOnly: true });
-      const due = db.prepare('SELECT 1 FROM jobs WHERE at <= ? UNION SELECT 1 FROM documents_reactions');
-      for (let calm = 0; calm < 5; await pause(50)) calm = due.get(clock.now().getTime()) ? 0 : calm + 1;
-      db.close();
-    }
     // Payments that nothing came of go back within the hour
     for (const hours of [2, 2, 1]) {
       await sendLate();
       await restart('SIGTERM', hours * 60 * minute);
     }
     await sendLate();
-    running.kill('SIGTERM');
-    assert.equal(await running.ended, 0);
+    assert.equal(await end('SIGTERM'), 0);
 
-    const { db, close: closeDatabase } = openDatabase(DATA_DIR);
+    const { db, close: closeDatabase } = openDatabase(dataDir);
     const wrong = disagreements({ db, documents: openDocuments(db, systemClock).documents }, answered, {
       people,
       mails: mail.mails,
