@@ -146,7 +146,7 @@ export class AssetLibrary {
       const answer = await firstValueFrom(asked).catch(({ message }: ApiError) => Promise.reject(new Error(message)));
       Object.assign(copied, answer.copied);
     }
-    return withFilesAt(record, copied);
+    return Object.keys(copied).length ? withFilesAt(record, copied) : record;
   }
 
   /** The same for a setting, as it is stored. */

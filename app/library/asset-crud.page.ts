@@ -233,18 +233,26 @@ export class AssetCrud {
   protected readonly editor = {
     ...this.offered.editor,
     changed: computed(() => this.draft.changed() || this.data.changed()),
-    add: () => {
-      this.data.keep();
+    add: async () => {
+      await this.keepData();
       return this.draft.add();
     },
     save: async () => {
-      this.data.keep();
+      await this.keepData();
       const { id } = this.draft.record();
       if (id !== this.draft.id()) return this.saveAs(id!);
       this.setSkips(skipGroup(this.draft.record(), this.content.assets()));
       return this.draft.save();
     },
   };
+
+  /** Somebody may have put a picture of this app into it. */
+  private async keepData() {
+    this.data.keep();
+    const { asset: built } = this.draft.record();
+    const asset = await this.library.withFiles('offer', built);
+    if (asset !== built) this.draft.record.update((now) => ({ ...now, asset }));
+  }
 
   /** With another id it is another asset, and the first one stays as it was. */
   private async saveAs(id: string) {

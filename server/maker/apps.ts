@@ -3,14 +3,15 @@ import type { Data } from '#domain/documents';
 import { appMark, isOtherApp, type LibraryPlace } from '#domain/library/apps';
 import { type Business, CallError } from '../business.ts';
 
-/** Who asks learns that the installation is there, and that it knows their key. */
+/** Who asks learns that the installation is there and knows their key, and how it calls itself. */
 export const knownPath = 'library/known';
 
 /** The same name gives the same id: an app with a new key still has what it has offered before. */
 const idOf = (name: string) => appMark + createHash('sha256').update(name.toLowerCase()).digest('hex').slice(0, 24);
 
 /** Apps of other installations that use the library here (`npm run library`). */
-export async function addApps({ accounts, commands, functions, maker, settings, ...business }: Business) {
+export async function addApps(business: Business) {
+  const { accounts, commands, functions, maker, settings } = business;
   const place = (): LibraryPlace => ({ libraryApp: settings.library?.app ?? null, libraryGuests: accounts.apps().length });
   const tellPlace = () => maker.write([{ type: 'merge', path: `users/${settings.tuvoId}`, data: { ...place() } }]);
   await tellPlace();
@@ -57,7 +58,7 @@ export async function addApps({ accounts, commands, functions, maker, settings, 
     who: 'member',
     run({ caller }) {
       if (!isOtherApp(caller!.uid)) throw new CallError(403, 'Only apps with a key ask for this.');
-      return {};
+      return { url: business.url };
     },
   });
 

@@ -3,6 +3,7 @@ import type { Readable } from 'node:stream';
 import { newId } from '#domain/documents';
 import { type Business, CallError } from '../business.ts';
 import { singleFlight } from '../single-flight.ts';
+import { knownPath } from './apps.ts';
 
 /** For so long the app waits for one answer. What isn't copied by then it asks for again. */
 const inOneGo = 20_000;
@@ -19,19 +20,22 @@ const away = () => new CallError(503, 'The library can’t be reached. Please tr
 export function addLibraryFiles(business: Business) {
   const { db, documents, files, functions, http, settings } = business;
   const { library } = settings;
-  db.exec('CREATE TABLE IF NOT EXISTS library_files (here TEXT PRIMARY KEY, there TEXT NOT NULL, url TEXT NOT NULL) STRICT');
-  db.exec('CREATE INDEX IF NOT EXISTS library_files_there ON library_files (there)');
+  db.exec('CREATE TABLE IF NOT EXISTS library_copies (here TEXT PRIMARY KEY, there TEXT NOT NULL) STRICT');
+  db.exec('CREATE INDEX IF NOT EXISTS library_copies_there ON library_copies (there)');
   const tokenOf = (address: string) => address.split('/').at(-1)!;
   const isHere = async (token: string) => (await http.inject({ method: 'HEAD', url: `/files/${token}` })).statusCode < 400;
   const fetchThere = (path: string, options: RequestInit & { duplex?: 'half' } = {}) =>
     fetch(library!.url + path, { ...options, signal: AbortSignal.timeout(patience) }).catch(() => {
       throw away();
     });
-  const note = (here: string, there: string, url: string) =>
-    documents.write(
-      [],
-      () => void db.prepare('INSERT OR REPLACE INTO library_files (here, there, url) VALUES (?, ?, ?)').run(here, there, url),
-    );
+  const note = (here: string, there: string) =>
+    documents.write([], () => void db.prepare('INSERT OR REPLACE INTO library_copies (here, there) VALUES (?, ?)').run(here, there));
+  /** What its files' addresses begin with by now: it may have moved. */
+  const startThere = async () => {
+    const answer = await fetchThere(`/functions/${knownPath}`, { headers: { authorization: `Bearer ${library!.token}` } });
+    if (!answer.ok) throw away();
+    return ((await answer.json()) as { url: string }).url;
+  };
 
   async function open(path: string): Promise<{ type: string; body: Readable } | null> {
     const answer = await http.inject({ url: path, payloadAsStream: true });
@@ -45,8 +49,8 @@ export function addLibraryFiles(business: Business) {
   /** Null for what is no file of this app. */
   async function offer(address: string): Promise<string | null> {
     const here = tokenOf(address);
-    const known = db.prepare('SELECT there, url FROM library_files WHERE here = ?').get(here) as { there: string; url: string } | undefined;
-    if (known && (await fetchThere(`/files/${known.there}`, { method: 'HEAD' })).ok) return known.url;
+    const there = db.prepare('SELECT there FROM library_copies WHERE here = ?').get(here)?.['there'] as string | undefined;
+    if (there && (await fetchThere(`/files/${there}`, { method: 'HEAD' })).ok) return `${await startThere()}/files/${there}`;
     const file = await open(`/files/${here}`);
     if (!file) return null;
     const answer = await fetchThere(`/files?path=users/${library!.app}/library/${here}`, {
@@ -59,7 +63,7 @@ export function addLibraryFiles(business: Business) {
     if (answer.status === 413) return null;
     if (!answer.ok) throw away();
     const { url } = (await answer.json()) as { url: string };
-    await note(here, tokenOf(url), url);
+    await note(here, tokenOf(url));
     return url;
   }
 
@@ -67,7 +71,7 @@ export function addLibraryFiles(business: Business) {
   async function take(address: string): Promise<string | null> {
     const there = tokenOf(address);
     if (await isHere(there)) return null;
-    for (const { here } of db.prepare('SELECT here FROM library_files WHERE there = ?').all(there) as { here: string }[])
+    for (const { here } of db.prepare('SELECT here FROM library_copies WHERE there = ?').all(there) as { here: string }[])
       if (await isHere(here)) return `${business.url}/files/${here}`;
     const answer = await fetchThere(`/files/${there}`);
     if (!answer.ok || !answer.body) {
@@ -80,7 +84,7 @@ export function addLibraryFiles(business: Business) {
       type: answer.headers.get('content-type') ?? '',
       bytes: answer.body,
     });
-    await note(tokenOf(url), there, address);
+    await note(tokenOf(url), there);
     return url;
   }
 
