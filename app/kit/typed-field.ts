@@ -48,6 +48,11 @@ export abstract class TypedField<T> implements FormValueControl<T | null> {
 
   private readonly control = () => this.host.querySelector('input');
 
+  /** Forms lead people to the first field that isn't right. */
+  focus(options?: FocusOptions) {
+    this.control()?.focus(options);
+  }
+
   protected look() {
     const half = !!this.control()?.validity.badInput;
     if (half !== this.half()) this.half.set(half);
