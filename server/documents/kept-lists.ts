@@ -8,17 +8,22 @@ import type { Changed, Stored } from './stored.ts';
 const shortest = 5;
 /** In letters, of one list and of all. */
 const largest = 1_000_000;
-const mostKept = 10_000_000;
+const mostKept = 5_000_000;
 
 const { compare } = queryRules({ collection: '', where: [], order: [] });
-const sizeOf = (list: readonly Stored[]) => list.reduce((sum, { text }) => sum + text.length, 0);
+
+interface List {
+  /** In the order of their ids. */
+  records: Stored[];
+  size: number;
+}
 
 /**
  * Answers that each write of a rush asks for, such as who comes to a class. What is stored goes into them at once, so they always say what
  * the open transaction says.
  */
 export class KeptLists {
-  private readonly lists = new Map<string, Stored[]>();
+  private readonly lists = new Map<string, List>();
   /** For each collection the fields by which it was asked for. */
   private readonly kinds = new Map<string, Map<string, Field[]>>();
   /** The lists that the work at hand has made or changed. It may still be taken back. */
@@ -37,7 +42,7 @@ export class KeptLists {
 
   find(spec: QuerySpec): Stored[] | undefined {
     const place = this.kinds.has(spec.collection) && exactPlace(spec);
-    return place ? this.lists.get(nameOf(spec.collection, place.fields, place.key)) : undefined;
+    return place ? this.lists.get(nameOf(spec.collection, place.fields, place.key))?.records : undefined;
   }
 
   keep(spec: QuerySpec, found: Stored[]) {
@@ -48,21 +53,18 @@ export class KeptLists {
     const { fields, key } = place;
     const kinds = this.kinds.get(collection) ?? new Map<string, Field[]>();
     this.kinds.set(collection, kinds.set(JSON.stringify(fields), fields));
-    this.put(nameOf(collection, fields, key), found);
+    const size = found.reduce((sum, { text }) => sum + text.length, 0);
+    this.put(nameOf(collection, fields, key), { records: found, size });
   }
 
   /** To be called when a record is stored. */
-  update({ collection, path, before, after }: Changed) {
+  update({ collection, before, after }: Changed) {
     for (const fields of this.kinds.get(collection)?.values() ?? []) {
       const [old, now] = [before, after].map((record) => record && keysFor(fields, record)[0]);
       for (const key of new Set([old, now])) {
         const name = nameOf(collection, fields, key ?? '');
         const list = this.lists.get(name);
-        if (!list) continue;
-        // whoever reads the list has it as it was
-        const others = list.filter((one) => one.path !== path);
-        const place = others.findIndex((one) => compare(one, after ?? one) > 0);
-        this.put(name, after && key === now ? others.toSpliced(place < 0 ? others.length : place, 0, after) : others);
+        if (list) this.put(name, changed(list, (after ?? before)!, key === now));
       }
     }
   }
@@ -73,11 +75,10 @@ export class KeptLists {
     this.size = 0;
   }
 
-  private put(name: string, list: Stored[]) {
+  private put(name: string, list: List) {
     this.drop(name);
-    const size = sizeOf(list);
-    if (size > largest || list.length < shortest) return;
-    this.size += size;
+    if (list.size > largest || list.records.length < shortest) return;
+    this.size += list.size;
     this.lists.set(name, list);
     this.fresh.add(name);
     // the oldest goes first, and comes back if somebody asks for it
@@ -88,9 +89,22 @@ export class KeptLists {
   }
 
   private drop(name: string) {
-    this.size -= sizeOf(this.lists.get(name) ?? []);
+    this.size -= this.lists.get(name)?.size ?? 0;
     this.lists.delete(name);
   }
 }
 
 const nameOf = (collection: string, fields: readonly Field[], key: string) => `${collection} ${JSON.stringify(fields)} ${key}`;
+
+/** With this record as it is now, or without it. Whoever reads the list has it as it was. */
+function changed({ records, size }: List, record: Stored, belongs: boolean): List {
+  let [from, to] = [0, records.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (compare(records[middle]!, record) < 0) from = middle + 1;
+    else to = middle;
+  }
+  const old = records[from]?.path === record.path ? [records[from]!] : [];
+  const fresh = belongs ? [record] : [];
+  return { records: records.toSpliced(from, old.length, ...fresh), size: size + (fresh[0]?.text.length ?? 0) - (old[0]?.text.length ?? 0) };
+}
