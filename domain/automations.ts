@@ -15,16 +15,16 @@ export type TriggerAsset = 'order' | 'booking' | 'subscribe' | 'form' | 'segment
  * are still to come, of rules that name what it is about. Moving or cancelling a booking doesn't.
  */
 export const triggers = [
-  { value: 'manual', label: 'manual', asset: null, clears: false },
-  { value: 'new_user', label: 'new user', asset: null, clears: false },
-  { value: 'order', label: 'order', asset: 'order', clears: true },
-  { value: 'booking', label: 'booking start', asset: 'booking', clears: false },
-  { value: 'booking_send', label: 'booking send', asset: 'booking', clears: true },
-  { value: 'subscribe', label: 'subscribe', asset: 'subscribe', clears: true },
-  { value: 'unsubscribe', label: 'unsubscribe', asset: 'subscribe', clears: true },
-  { value: 'form', label: 'form', asset: 'form', clears: true },
-  { value: 'support', label: 'support', asset: null, clears: false },
-  { value: 'segment', label: 'segment', asset: 'segment', clears: true },
+  { value: 'manual', label: 'Manual', asset: null, clears: false },
+  { value: 'new_user', label: 'New user', asset: null, clears: false },
+  { value: 'order', label: 'Order', asset: 'order', clears: true },
+  { value: 'booking', label: 'Booking start', asset: 'booking', clears: false },
+  { value: 'booking_send', label: 'Booking send', asset: 'booking', clears: true },
+  { value: 'subscribe', label: 'Subscribe', asset: 'subscribe', clears: true },
+  { value: 'unsubscribe', label: 'Unsubscribe', asset: 'subscribe', clears: true },
+  { value: 'form', label: 'Form', asset: 'form', clears: true },
+  { value: 'support', label: 'Support', asset: null, clears: false },
+  { value: 'segment', label: 'Segment', asset: 'segment', clears: true },
 ] as const satisfies readonly { value: string; label: string; asset: TriggerAsset | null; clears: boolean }[];
 /** What begins with these is the business's own idea. The others answer something that the member has done. */
 export const startsNews: readonly (string | null)[] = ['manual', 'new_user', 'segment'];

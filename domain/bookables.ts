@@ -121,12 +121,12 @@ const about = '#bookable# - #item# : #date# (#until#)';
 
 /** What members read unless staff write something else. The backend fills the gaps. */
 export const defaultNotifications = (): { status: StatusOfNotification; message: string }[] => [
-  { status: 'request', message: `booking request received. ${about}` },
-  { status: 'confirmed', message: `booking confirmed. ${about}` },
-  { status: 'cancelled', message: `booking cancelled. ${about}` },
-  { status: 'paid', message: `booking paid $#paymentAmount# by #paymentMethod#. ${about}` },
-  { status: 'refunded', message: `booking refunded $#refundedAmount#. ${about}` },
-  { status: 'redeemed', message: `booking redeemed. ${about}` },
+  { status: 'request', message: `Booking request received. ${about}` },
+  { status: 'confirmed', message: `Booking confirmed. ${about}` },
+  { status: 'cancelled', message: `Booking cancelled. ${about}` },
+  { status: 'paid', message: `Booking paid $#paymentAmount# by #paymentMethod#. ${about}` },
+  { status: 'refunded', message: `Booking refunded $#refundedAmount#. ${about}` },
+  { status: 'redeemed', message: `Booking redeemed. ${about}` },
 ];
 
 /** What a new bookable of this type tells its members. */

@@ -7,6 +7,7 @@ import { mediaKind } from './media.ts';
 import type { RouteLink } from './menu.ts';
 import { isOutside } from './outside.ts';
 import { roomsRoute } from './rooms.ts';
+import { capital } from './users.ts';
 
 /** A group of pages: those that always exist, or one for each record of a collection. */
 export interface CatalogueRow {
@@ -187,7 +188,7 @@ export function pickedLink(link: RouteLink, { forceMenu, forceBack }: LinkOption
   const option = isOutside(route) ? '' : forceMenu ? 'forceMenu=true' : forceBack ? 'forceBack=true' : '';
   return {
     ...link,
-    title: title && title[0]!.toUpperCase() + title.slice(1),
+    title: title && capital(title),
     route: option ? `${route}${route.includes('?') ? '&' : '?'}${option}` : route,
   };
 }

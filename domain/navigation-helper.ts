@@ -3,7 +3,7 @@
 import { linkElement, type CtaElement } from './cta-element.ts';
 import type { Data } from './documents.ts';
 import { newMenuEntry, type MenuEntry } from './menu.ts';
-import { capitalise } from './users.ts';
+import { capital } from './users.ts';
 
 /** What a staff editor is open on: its kind, as "bookable" or "bookable collections", and the record if there is one. */
 interface Edited {
@@ -14,7 +14,7 @@ interface Edited {
 
 /** Records are called by different names. A list of collections has none, so its kind stands for it. */
 export function titleOf({ type, feature }: Edited): string {
-  if (type.endsWith('collections')) return capitalise(type);
+  if (type.endsWith('collections')) return capital(type);
   return feature?.['name'] || feature?.['title'] || feature?.['heading'] || 'Feature';
 }
 

@@ -65,12 +65,12 @@ test('points pay for a line when they reach for all of it', () => {
   const eligible = (quantity: number, stamps: number) => withEligibility(mugs(quantity), programs, { stamps });
   assert.deepEqual([eligible(2, 5).rewardEligible, eligible(3, 5).rewardEligible], ['stamps', null]);
   assert.equal(withEligibility(eligible(2, 5), programs, {}).rewardEligible, null, 'somebody else has spent them');
-  assert.equal(claimText(eligible(2, 5), programs, 'Use'), 'Use 4 for 50% off mug (2)?');
+  assert.equal(claimText(eligible(2, 5), programs, 'Use'), 'Use 4 for 50% off mug (2)');
 
   const card = [{ ...programs[0]!, rewardProgramAssetConfigs: [{ ...rule, claimCost: null }] }];
   assert.equal(withEligibility(mugs(2), card, { stamps: 7 }).rewardEligible, null);
   const claimed = withClaim(withEligibility(mugs(2), card, { stamps: 8 }));
-  assert.equal(claimText(claimed, card, 'Using'), 'Using 8 for 50% off mug (2)?');
+  assert.equal(claimText(claimed, card, 'Using'), 'Using 8 for 50% off mug (2)');
   assert.equal(termsOf(claimed)?.rewardCost, 4, 'which the order names for each');
 });
 

@@ -69,11 +69,11 @@ export function withEligibility<L extends ProductLine | BookingLine>(
   return { ...line, rewardEligible: offered?.rewardProgramId ?? null, rewardEligibleClaimer: offered };
 }
 
-/** " Use 4 for 50% off mug (2)? " */
+/** "Use 4 for 50% off mug (2)" */
 export function claimText(line: ProductLine | BookingLine, programs: readonly RewardProgramRecord[], verb: 'Use' | 'Using'): string {
   const { rewardEligible, rewardEligibleClaimer: rule } = line;
   const program = programs.find(({ id }) => id === rewardEligible);
   const cost = (rule?.claimCost ?? 0) * countOf(line);
   const what = isProductLine(line) ? `${line.product.title} (${line.quantity})` : `${line.bookable.name} (${line.bookableItem.name})`;
-  return `${verb} ${program ? claimCost(program, cost) : cost} for ${rule?.claimDiscount ?? 0}% off ${what}?`;
+  return `${verb} ${program ? claimCost(program, cost) : cost} for ${rule?.claimDiscount ?? 0}% off ${what}`;
 }

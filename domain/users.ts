@@ -22,6 +22,9 @@ export const isEmail = (text: string): boolean => emailForm.test(text);
 /** The everyday kind only, for an address that an account moves to. */
 export const isPlainEmail = (text: string): boolean => /^[A-Za-z0-9._%+'-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/.test(text);
 
+/** What the app says itself begins with one capital. */
+export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
 /** What people typed keeps its capitals, "35 cm" and "iPhone" too. What has none at all, as some names are stored, begins with one. */
 export const asTitle = (text: string | null | undefined): string =>
   text && text === text.toLowerCase() ? text.replace(/^\p{L}/u, (letter) => letter.toUpperCase()) : (text ?? '');

@@ -82,7 +82,7 @@ journey('a duplicated automation starts nothing yet, and merging says what becom
   await sam.tap('Reorder');
   await sam.tap('Duplicate');
   await sam.see('Class [duplicate]');
-  await sam.see('no trigger · 1 step');
+  await sam.see('No trigger · 1 step');
   const row = sam.page.locator('app-collection-rows .row').filter({ hasNotText: '[duplicate]' });
   await row.getByRole('button', { name: 'Merge' }).click();
   await sam.tap('Class [duplicate]');

@@ -87,7 +87,7 @@ journey(
     await anna.see('not available');
     await anna.tap('Pay $90');
     await anna.see('“flow” can’t be booked. Please take it out first.');
-    await anna.tap('Enter code?');
+    await anna.tap('Enter a discount code');
     const alert = anna.page.locator('ion-alert');
     await alert.locator('input').fill('HALF');
     await anna.tap('Claim');
@@ -112,7 +112,7 @@ journey(
     assert.equal(new Set(bookings.map((one) => one.paymentIntentId)).size, 1);
 
     await anna.open(`#/booking-details?id=${bookings[2]!.id}`);
-    await anna.tap('Waitlist?');
+    await anna.tap('Place on the waitlist');
     await anna.see('This booking is currently number 1 on the waitlist.');
   },
 );
@@ -125,7 +125,7 @@ journey('a code that staff remove leaves the booking, which then costs what it c
   await codes([newDiscountCode({ code: 'HALF', percentage: 50 })]);
   await offer(business, yoga([{}]));
   const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
-  await anna.tap('Enter code?');
+  await anna.tap('Enter a discount code');
   await anna.page.locator('ion-alert input').fill('HALF');
   await anna.tap('Claim');
   await anna.see('$10 discount applied');
@@ -133,7 +133,7 @@ journey('a code that staff remove leaves the booking, which then costs what it c
   await anna.tap('Pay $10');
   await anna.see('This discount code has changed or ended. It was taken out: please look at the new price.');
   await anna.tap('OK');
-  await anna.see('Enter code?');
+  await anna.see('Enter a discount code');
   await anna.tap('Pay $20');
   await anna.tap('Works');
   await anna.tap('Pay $20');
@@ -235,7 +235,7 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await anna.fill('Number of people', '11');
   await anna.see('you cannot exceed 10 for this bookable');
   await anna.fill('Number of people', '3');
-  await anna.tap('For someone else?');
+  await anna.tap('For someone else');
   await anna.fill('First name', 'Ben');
   await offer(business, yoga([{ capacity: 2 }], terms));
   await anna.tap('Book, pay $60 later');
@@ -263,11 +263,12 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
     ongoingOptions: { ...ongoingOptions, bookableItems: [talk] },
   });
   const anna = await person('member', { at: `#/bookables/advice/talk/newbooking?date=${first.toISOString()}`, zone: 'UTC' });
-  await anna.tap('Book');
+  // The tab bar has a "Book" of its own, and is there first
+  await anna.page.locator('app-pay-or-send').getByRole('button', { name: 'Book' }).click();
   await anna.page.waitForURL(/id=advice&status=confirmed/);
   const [{ id }] = all(business, 'bookings') as [BookingRecord];
   await anna.open(`#/booking-details?id=${id}&date=${second.toISOString()}&change=true`);
-  await anna.tap('Change time?');
+  await anna.tap('Change time');
   await anna.tap('Yes');
   assert.deepEqual(all(business, 'bookings')[0]!.startTime, first);
 

@@ -100,7 +100,7 @@ journey('a collection goes only once it is empty, and its place in the app is ad
 
   await anna.tap('Tools');
   await anna.tap('Add to navigation');
-  await anna.see('Add Home page collection to navigation?');
+  await anna.see('Add Home page collection to navigation');
   const before: Data[] = documents.read('theme/theme')!['pages'];
   await documents.write([{ type: 'merge', path: 'theme/theme', data: { pages: [...before, { title: 'Other', route: '/other' }] } }]);
   await anna.page.locator('ion-footer').getByRole('button', { name: 'Add' }).click();

@@ -141,7 +141,7 @@ journey(
     await set('Border sides', () => anna.tap('Left'));
     await set('Minimum height', async () => {
       await anna.tap('Custom');
-      await anna.fill('Css', 'calc(100vh - 56px)');
+      await anna.fill('CSS', 'calc(100vh - 56px)');
     });
     await set('Image filter', async () => {
       await anna.fill('Sepia value', '30');
@@ -166,7 +166,7 @@ journey(
     await anna.tap('Padding');
     await anna.tap('Reset Padding');
     await anna.tap('Minimum height');
-    assert.equal(await (await anna.field('Css')).inputValue(), 'calc(100vh - 56px)');
+    assert.equal(await (await anna.field('CSS')).inputValue(), 'calc(100vh - 56px)');
     await anna.tap('Close');
     await anna.seeNoMore('Saved section');
     await anna.tap('Save');

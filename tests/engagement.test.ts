@@ -59,7 +59,7 @@ journey('members react, comment and find it again; staff take away what is out o
     put(`${engagersPath}/cheers`, { ...newEngager(() => ids.shift()!), name: 'Cheers', comments: true, share: true }),
     put('interactorConfigs/feed', { displayInput: 'fab-modal', displayItem: 'feed-facebook', engagerId: 'cheers' }),
     put('interactions/m', { interactorId: 'news', interactorConfigId: 'feed', text: 'Summer timetable', ...author }),
-    ...numbers.map((comment, n) => put(`${engagementsPath}/c${n}`, { ...said, comment })),
+    ...numbers.map((comment, n) => put(`${engagementsPath}/c${n}`, { ...said, comment, createdAt: new Date(Date.now() - n * 60_000) })),
   ]);
   const own = (uid: string) => documents.query({ collection: engagementsPath, where: [{ field: 'uid', op: '==', value: uid }], order: [] });
   const reactionsOf = (uid: string) => own(uid).map(({ reactionId }) => reactionId);

@@ -18,7 +18,7 @@ journey('staff take a list away as a file, with the rows and columns that they w
   await sam.see('financial-year');
   await sam.tap('Next');
   await sam.tap('Export');
-  await sam.see('total 3 pieces of source data available');
+  await sam.see('3 pieces of source data available');
   await sam.tap('STEP 4');
   await sam.fill('Must equal value', 'yoga');
   await sam.tap('subscribable');

@@ -29,11 +29,11 @@ journey('staff connect mail and text messages, and try both out', async ({ busin
 
   await staff.fill('Sender email', 'hello@studio.example');
   await staff.fill('Subject prefix', 'Studio:');
-  await staff.fill('ApiKey', 'SG.bad');
+  await staff.fill('API key', 'SG.bad');
   await staff.tap('Save');
   await staff.see('Thanks for adding an email sender to your app.');
   await staff.tap('OK');
-  await staff.fill('ApiKey', ' SG.good ');
+  await staff.fill('API key', ' SG.good ');
   await staff.tap('Send a test');
   await staff.see('Test error');
   await staff.see(/The key is not valid\./);
@@ -42,7 +42,7 @@ journey('staff connect mail and text messages, and try both out', async ({ busin
   await staff.tap('Save');
   await staff.see('Sender added');
   await staff.tap('OK');
-  assert.equal(await (await staff.field('ApiKey')).inputValue(), '');
+  assert.equal(await (await staff.field('API key')).inputValue(), '');
   assert.equal(business.documents.read(emailPath)?.['apiKey'], 'SG.good');
   await staff.tap('Send a test');
   await staff.see('Test successful');
@@ -57,7 +57,7 @@ journey('staff connect mail and text messages, and try both out', async ({ busin
   await staff.fill('Sender number', '+12345678901');
   await staff.fill('Message prefix', 'Studio:');
   await staff.tap('Save');
-  await staff.see('Saved twilio configuration');
+  await staff.see('Saved Twilio configuration');
   await staff.tap('OK');
   await staff.tap('Send a test');
   await staff.see('Test successful');
@@ -78,17 +78,17 @@ journey('staff connect mail and text messages, and try both out', async ({ busin
 
 journey('staff connect statistics, and store the AI key once', async ({ business, person }) => {
   const staff = await person('staff', { width: 1280, at: '#/setupOpenai' });
-  await staff.fill('ApiKey', ' sk-1 ');
+  await staff.fill('API key', ' sk-1 ');
   await staff.tap('Save');
-  await staff.see('Saved apikey');
-  await staff.seeNoMore('Saved apikey');
-  await staff.fill('ApiKey', 'sk-2');
+  await staff.see('Saved API key');
+  await staff.seeNoMore('Saved API key');
+  await staff.fill('API key', 'sk-2');
   await staff.tap('Save');
-  await staff.see('Apikey already exists. You cannot update it.');
+  await staff.see('The API key already exists. You cannot update it.');
   assert.equal(business.documents.read(openAiPath)?.['apiKey'], 'sk-1');
 
   await staff.open('#/setupAnalytics');
-  await staff.see(/please ensure you correctly enter your tracking id/);
+  await staff.see(/Please ensure you correctly enter your tracking ID/);
   await staff.page.route(/google/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
   await staff.fill('Tracking ID', 'UA-12345678-1');
   await staff.tap('Save');

@@ -167,7 +167,7 @@ journey(
     await sam.tap('Create a package');
     await sam.fill('name', 'Starter');
     await sam.tap('Ok');
-    await sam.see('Created package for tuvo');
+    await sam.see('Created package for Zorvant');
 
     await sam.open('#/controls/import-packages');
     await sam.tap('Starter');

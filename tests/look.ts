@@ -12,7 +12,7 @@
  *             or a function that gets the business: export default async (business) => { … }
  *   --tap, --fill, --see, --open, --wait, --shot
  *             what the person does before the picture, in this order, as often as needed:
- *             --tap Login --fill Email=a@b.c --see Welcome --open '#/profile' --wait 500 --shot /tmp/between.png
+ *             --tap "Sign in" --fill Email=a@b.c --see Welcome --open '#/profile' --wait 500 --shot /tmp/between.png
  *
  * What failed in the page, in its console or on the network is printed.
  */

@@ -161,9 +161,9 @@ journey('staff see what a member has booked, bought and pays for, also after a r
   const rows = () => sam.page.locator('app-list-row').filter({ visible: true }).allInnerTexts();
   const row = async (index: number) => (await rows())[index]!.replace(/\s+/g, ' ');
   await sam.see('yoga (monday)');
-  assert.match(await row(0), /in 3 days unpaid \$20 confirmed/);
-  assert.match(await row(1), /Yoga \(Monday\) .* 2 days ago cancelled/);
-  assert.match(await row(2), /Yoga \(Trial\) .* 3 days ago free cancelled/);
+  assert.match(await row(0), /In 3 days Unpaid \$20 Confirmed/);
+  assert.match(await row(1), /Yoga \(Monday\) .* 2 days ago Cancelled/);
+  assert.match(await row(2), /Yoga \(Trial\) .* 3 days ago Free Cancelled/);
 
   await sam.open(`${page}/orders`);
   await sam.see('Mug, Tea - $12.50');
@@ -177,8 +177,8 @@ journey('staff see what a member has booked, bought and pays for, also after a r
 
   await sam.open(`${page}/subscriptions`);
   await sam.see('paused');
-  assert.match(await row(0), /2 months ago paused active/);
-  assert.match(await row(1), /a day ago cancelled/);
+  assert.match(await row(0), /2 months ago Paused Active/);
+  assert.match(await row(1), /A day ago Cancelled/);
   await sam.tap('Payments');
   await sam.see(/Invoice: \$\d+/);
 });

@@ -186,7 +186,7 @@ journey('staff read what was written about a member, and come back to the same n
     assert.deepEqual(await sam.page.locator('app-list-row h3').allTextContents(), titles);
   };
   await sam.see('bench 40 kg');
-  await sam.see('collection: not found');
+  await sam.see('Collection: not found');
   await listed('Strong start', 'Sleep well');
   await sam.tap('Add');
   await sam.see('Coach');

@@ -404,7 +404,7 @@ journey('a member pays with what they have collected', async ({ business, person
     set(balancesPath(uid), { visits: 5 }),
   ]);
   await putIntoCart(business, uid, [claimable], 2);
-  await anna.see('use 4 points?');
+  await anna.see('use 4 points');
   await anna.tap('Shirt (2)');
   await anna.tap('Use reward');
   await anna.see('using 4 points');

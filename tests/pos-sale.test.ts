@@ -312,7 +312,7 @@ journey(
     const staff = await mugByCard(start, uid);
     await staff.tap('Step 2');
     await staff.tap('Claim reward');
-    await staff.tap('Use 2 for 50% off mug (1)?');
+    await staff.tap('Use 2 for 50% off mug (1)');
     await staff.tap('Step 3');
     await staff.page.route(
       '**/intents/payment/pos',

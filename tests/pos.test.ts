@@ -65,7 +65,7 @@ journey('a guest buys a bit of everything', async (start) => {
   await sam.tap('All');
   await sam.tap('Yoga');
   await sam.tap('tonight');
-  await sam.tap('Add to waitlist?');
+  await sam.tap('Add to waitlist');
   await sam.tap('Add to transaction');
 
   await sam.tap('Forms');
@@ -142,7 +142,7 @@ journey('what is a customer’s own goes with them', async (start) => {
   await sam.tap('Add to transaction');
   await sam.tap('Step 2');
   await sam.tap('Claim reward');
-  await sam.tap('Use 2 for 50% off mug (1)?');
+  await sam.tap('Use 2 for 50% off mug (1)');
   await sam.see('Reward claims');
   await sam.tap('Step 3');
   await sam.see('$15.18');
@@ -296,7 +296,7 @@ journey('what another till has spent, a friend who stays away and the customer b
     await person.tap('Add to transaction');
     await person.tap('Step 2');
     await person.tap('Claim reward');
-    await person.tap('Use 2 for 100% off mug (1)?');
+    await person.tap('Use 2 for 100% off mug (1)');
     await person.see('Reward claims');
     return person;
   };

@@ -57,7 +57,7 @@ journey('the owner sees what bookings brought in, takes one back from the archiv
   await mia.see('Stripe (4)');
   await mia.see(/Bookings of this period that aren’t archived yet.*: 1/);
   await mia.tap('Download');
-  await mia.see('total 4 pieces of source data available');
+  await mia.see('4 pieces of source data available');
   const waiting = mia.page.waitForEvent('download');
   await mia.tap('Download');
   const file = await waiting;
@@ -71,7 +71,7 @@ journey('the owner sees what bookings brought in, takes one back from the archiv
   assert.deepEqual(paid.toSorted((a, b) => b[0]! - a[0]!), [[110, 10, 9.09], [20, 0, 1.82], [20, 0, 1.82], [20, 0, 1.82]]); // prettier-ignore
   await mia.page.goBack();
 
-  await mia.tap('paid: $110');
+  await mia.tap('Paid: $110');
   await mia.tap('Unarchive');
   await mia.see('Stripe (3)');
   const copies = () =>
@@ -108,7 +108,7 @@ journey('staff hear how much is missing before they take half a report for all o
   await sam.tap('Download');
   await sam.see('Only 500 of 510 are here. Take these?');
   await sam.tap('Take these');
-  await sam.see('total 500 pieces of source data available');
+  await sam.see('500 pieces of source data available');
 
   // The app from a store can't keep a file
   await sam.page.evaluate(() => void (window as unknown as { Ionic: { platforms: string[] } }).Ionic.platforms.push('capacitor'));

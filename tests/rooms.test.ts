@@ -85,7 +85,13 @@ journey('members meet in a room, react and comment, and two of them talk where n
   await ben.fill('Message', 'hello!');
   await ben.tap('Send');
   await anna.tap('Comments');
-  await anna.see('1 comments');
+  await anna.see('1 comment');
+  await ben.fill('Message', 'anybody there?');
+  await ben.tap('Send');
+  const comments = ben.page.locator('app-engage app-list-row');
+  await comments.nth(1).waitFor();
+  assert.deepEqual(await comments.locator('.comment').allTextContents(), ['anybody there?', 'hello!']);
+  assert.match((await comments.first().locator('ion-note').textContent())!, /\d:\d\d.[AP]M/);
   await anna.tap('Close');
   await ben.tap('Close');
   await ben.page.locator('ion-modal').waitFor({ state: 'detached' });
@@ -379,9 +385,9 @@ journey('what somebody has begun to write in a room waits there, also after a re
 
   await anna.open('#/interactor/news?interactor-config=feed');
   await anna.tap('Post');
-  await anna.fill('Title', 'Picnic');
+  await anna.fill('Content', 'Picnic');
   await anna.tap('Close');
-  await anna.seeNoMore('Title');
+  await anna.seeNoMore('Content');
   await anna.tap('Post');
-  assert.equal(await written('Title'), 'Picnic');
+  assert.equal(await anna.page.locator('ion-modal textarea').inputValue(), 'Picnic');
 });

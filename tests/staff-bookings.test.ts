@@ -73,7 +73,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Charge visa 4242');
   await sam.tap('Ok');
   await sam.see('Paid at:');
-  await sam.tap('Redeem?');
+  await sam.tap('Redeem');
   await sam.see('You have redeemed the selected booking.');
   await sam.tap('OK');
   await sam.tap('Back');
@@ -168,7 +168,7 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.tap('Confirm');
   await sam.tap('Confirm anyway');
   await sam.see('confirmed');
-  await sam.tap('Change time?');
+  await sam.tap('Change time');
   await sam.tap(dayjs(free).format('h:mm a'));
   await sam.see('Changed time of this booking');
   await sam.tap('OK');

@@ -22,7 +22,7 @@ journey('staff call a member back, and a colleague sees on an open board that it
   await sam.tap('Use Mobile phone');
   await sam.tap('Call');
   await sam.tap('NoAnswer');
-  await sam.tap('Add task?');
+  await sam.tap('Add task');
   await sam.seeDisabled('Add');
   await sam.fill('Due date', today().add(1, 'day').format('YYYY-MM-DD'));
   await sam.tap('Add');

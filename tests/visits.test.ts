@@ -155,7 +155,7 @@ journey('staff work with the booking and the rows that they tapped last', async 
     await sam.tap('Export');
     await sam.tap('Next');
     await sam.tap('Export');
-    await sam.see(`total ${rows} pieces of source data available`);
+    await sam.see(`${rows} pieces of source data available`);
   };
   await exported('Subscribers', 1);
   await exported('Answers', 0);

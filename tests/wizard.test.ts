@@ -147,7 +147,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
   await owner.seeDisabled('Confirm');
   await owner.fill('What it says', 'Strong');
   await owner.fill('What it costs', '0');
-  await owner.fill('Need multiples?', '3');
+  await owner.fill('Number', '3');
   await owner.tap('Make so many');
   await heading('Mug 1');
   await owner.tap('Confirm');

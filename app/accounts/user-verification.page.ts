@@ -40,7 +40,6 @@ import { MemberPageComponent } from '../kit/page/member-page.component';
               #address
               class="boxed ion-text-center"
               aria-label="New email address"
-              placeholder="..."
               type="email"
               autocomplete="email"
               [value]="email()"
@@ -155,10 +154,10 @@ export class UserVerification {
       const isDone = await withPassword(this.overlays, (password) => firstValueFrom(this.auth.changeEmail(uid!, email, password)));
       if (!isDone) return;
     } catch (error) {
-      return this.feedback.presentToast(`an error occurred. ${(error as ApiError).message}`, 4000);
+      return this.feedback.presentToast(`An error occurred. ${(error as ApiError).message}`, 4000);
     }
     // The new address has yet to be verified, which the account says
     await this.accounts.reload().catch((error: unknown) => console.warn(error));
-    await this.feedback.presentToast('updated user email. Please press the link in the mail that we have sent there.', 5000);
+    await this.feedback.presentToast('Updated user email. Please press the link in the mail that we have sent there.', 5000);
   }
 }

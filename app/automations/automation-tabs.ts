@@ -29,8 +29,8 @@ export function automationTabs(its: {
       label: 'General',
       lacks: ({ name }) => !name,
       rows: [
-        { label: 'Name', key: 'name', control: 'text', placeholder: '..', expected: true },
-        { label: 'Description', key: 'description', control: 'text', placeholder: '..', when: () => !its.ofBookable() },
+        { label: 'Name', key: 'name', control: 'text', expected: true },
+        { label: 'Description', key: 'description', control: 'text', when: () => !its.ofBookable() },
       ],
     },
     {

@@ -43,7 +43,7 @@ export class AutoprocessManager {
     line: ({ triggerTypes, processTemplates }: Partial<AutoprocessorRecord>) => {
       const starts = triggers.filter(({ value }) => triggerTypes?.includes(value)).map(({ label }) => label);
       const steps = processTemplates?.length ?? 0;
-      return `${starts.join(', ') || 'no trigger'} · ${steps} step${steps === 1 ? '' : 's'}`;
+      return `${starts.join(', ') || 'No trigger'} · ${steps} step${steps === 1 ? '' : 's'}`;
     },
   };
 }

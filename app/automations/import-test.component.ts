@@ -20,8 +20,8 @@ const named = (labels: Record<string, string>) => Object.entries(labels).map(([v
 const indented = (value: unknown) => JSON.stringify(value, null, 2);
 
 const rows: readonly FieldRow<Composed>[] = [
-  { label: 'Data path', key: 'path', control: 'text', placeholder: '...' },
-  { label: 'User email', key: 'userEmail', control: 'email', placeholder: '...', when: ({ path }) => !!path?.includes('{uid}') },
+  { label: 'Data path', key: 'path', control: 'text' },
+  { label: 'User email', key: 'userEmail', control: 'email', when: ({ path }) => !!path?.includes('{uid}') },
   {
     label: 'Data type',
     key: 'dataType',
@@ -33,14 +33,12 @@ const rows: readonly FieldRow<Composed>[] = [
       user_record: 'User record',
       bookable_placeholder: 'Bookable placeholder',
     }),
-    placeholder: '..',
   },
   {
     label: 'Data operation',
     key: 'importType',
     control: 'choice',
     choices: named({ add: 'Add', update: 'Update', delete: 'Delete', set: 'Set' }),
-    placeholder: '..',
   },
 ];
 

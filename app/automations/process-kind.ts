@@ -13,7 +13,7 @@ export const stepTypes: readonly { name: StepType; icon: string; description: st
   { name: 'webhook', icon: 'code', description: 'Trigger a webhook' },
   { name: 'grouper', icon: 'people', description: 'Add/remove user from a segment' },
   { name: 'email', icon: 'mail', description: 'Send an email' },
-  { name: 'sms', icon: 'chatbubbles', description: 'Send a SMS' },
+  { name: 'sms', icon: 'chatbubbles', description: 'Send an SMS' },
 ];
 
 type Step = ProcessTemplate & WithElementId;

@@ -11,6 +11,7 @@ import { type EmailSenderSettings, type Sending, emailPath, sendingPath, twilioP
 import type { Channel } from '#domain/reminders';
 import { segmentsPath } from '#domain/segments';
 import { webhooksPath } from '#domain/webhooks';
+import { capital } from '#domain/users';
 import { live } from '../core/live';
 import type { ElementDraft } from '../kit/element-draft';
 import { ElementModalComponent } from '../kit/element-modal.component';
@@ -86,7 +87,7 @@ export class ProcessesCrudModal {
   protected readonly rows = computed((): readonly FieldRow<ProcessTemplate>[] => {
     const { type, adaptivePriorities } = this.step();
     const does = (one: Channel) => type === one || adaptivePriorities.includes(one);
-    const name = type ? type[0]!.toUpperCase() + type.slice(1) : '';
+    const name = capital(type ?? '');
     const [chosen, isMessage] = [() => !!type, () => messages.includes(type)];
     return [
       { control: 'heading', label: 'What' },
@@ -95,14 +96,13 @@ export class ProcessesCrudModal {
       { control: 'heading', label: 'When', when: chosen },
       { control: 'own', label: 'Offset', key: 'minsFromTrigger', when: chosen },
       { control: 'heading', label: 'How', when: chosen },
-      { control: 'text', label: `${name} title`, key: 'title', placeholder: '...', when: isMessage },
-      { control: 'textarea', label: `${name} text`, key: 'message', placeholder: '...', when: isMessage },
+      { control: 'text', label: `${name} title`, key: 'title', when: isMessage },
+      { control: 'textarea', label: `${name} text`, key: 'message', when: isMessage },
       { control: 'link', label: `${name} link`, key: 'route', when: () => chosen() && does('push') },
       {
         control: 'textarea',
         label: 'Task description',
         key: 'taskText',
-        placeholder: '...',
         expected: true,
         when: () => chosen() && does('task'),
       },
@@ -110,7 +110,6 @@ export class ProcessesCrudModal {
         control: 'number',
         label: 'Due within (minutes) after creation',
         key: 'taskDueTime',
-        placeholder: '...',
         when: () => chosen() && does('task'),
       },
       {

@@ -14,10 +14,10 @@ const tabs: readonly EditorTab<BuildConfigRecord>[] = [
     value: 'buildConfigs',
     label: 'Detail',
     rows: [
-      { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
+      { label: 'Name', key: 'name', control: 'text' },
       { label: 'Type', key: 'type', control: 'choice', choices: buildTypes },
-      { label: 'Filename', key: 'functionFileName', control: 'text', placeholder: '...', when: isFunction },
-      { label: 'Export', key: 'functionDeploymentExport', control: 'text', placeholder: '...', when: isFunction },
+      { label: 'Filename', key: 'functionFileName', control: 'text', when: isFunction },
+      { label: 'Export', key: 'functionDeploymentExport', control: 'text', when: isFunction },
     ],
   },
 ];

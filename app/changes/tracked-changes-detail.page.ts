@@ -16,7 +16,7 @@ import { textChange } from '#domain/text-change';
 import { weekLists } from '#domain/opening-hours';
 import { splitPath } from '#domain/paths';
 import { type UserRecord, nameOf } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { capital } from '#domain/users';
 import { webhooksPath } from '#domain/webhooks';
 import { callingOff } from '../bookings/staff/calling-off';
 import { AnalyticsService } from '../core/analytics.service';
@@ -82,7 +82,7 @@ function cellsOf({ old, new: now, same }: Exclude<DiffLine, number>) {
         <app-facts
           [of]="[
             ['Record', thing(change)],
-            [capitalise(done(change)) + ' by', userDescription()],
+            [capital(done(change)) + ' by', userDescription()],
             ['Date', format(change.date)],
           ]"
         />
@@ -258,7 +258,7 @@ export class TrackedChangesDetailPage {
 
   protected readonly thing = changedThing;
   protected readonly done = doneTo;
-  protected readonly capitalise = capitalise;
+  protected readonly capital = capital;
   protected readonly format = (date: Date) => dateText(date);
 
   /** Only what this change has changed goes back. Later changes of the record stay. */

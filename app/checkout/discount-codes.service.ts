@@ -31,8 +31,10 @@ export class DiscountCodesService {
   }
 
   /** Asks somebody for a code. Who can't use it hears why. */
-  async enter(place: DiscountPlace, header: string, placeholder: string): Promise<DiscountCode | null> {
-    const typed = await this.overlays.typed(header, 'Claim', { placeholder, attributes: { autocapitalize: 'off', autocomplete: 'off' } });
+  async enter(place: DiscountPlace): Promise<DiscountCode | null> {
+    const typed = await this.overlays.typed('Enter a discount code', 'Claim', {
+      attributes: { autocapitalize: 'off', autocomplete: 'off' },
+    });
     if (typed === null) return null;
     const { code, message } = await this.overlays.busy(() => this.claim(typed, place));
     if (message) await this.feedback.presentToast(message, 3000);

@@ -13,7 +13,7 @@ interface RefundQuestion {
   /** With what can still go back. */
   header(left: string): string;
   subHeader: string;
-  placeholder: string;
+  placeholder?: string;
   /** The buttons for a part of what was paid, and for all of it. */
   part: string;
   all: string;

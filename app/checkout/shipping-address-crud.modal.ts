@@ -82,7 +82,6 @@ import { devicePosition } from '../platform/phone/position';
                     <ion-item>
                       <ion-input
                         labelPlacement="stacked"
-                        placeholder=".."
                         autocapitalize="words"
                         [label]="field.label"
                         [autocomplete]="field.known"

@@ -2,7 +2,7 @@ import { type CodeBlock, type CodeScript, newCodeBlock } from '#domain/code-bloc
 import type { Any, EditorTab, ElementKind, FieldRow } from '../kit/field-rows';
 
 const metaRows: readonly FieldRow<Any>[] = [
-  { label: 'Title', key: 'title', control: 'text', placeholder: '...', required: true },
+  { label: 'Title', key: 'title', control: 'text', required: true },
   { label: 'Icon', key: 'headingIcon', control: 'icon' },
 ];
 

@@ -19,7 +19,7 @@ const fields = {
 
 const metaTag: EntryKind<string> = {
   name: 'Meta',
-  fields: [{ label: 'Tag', placeholder: '...' }],
+  fields: [{ label: 'Tag' }],
   make: ([tag]) => tag!,
   textOf: (tag) => `<meta name="${tag}">`,
   suggestions: [

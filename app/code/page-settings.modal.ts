@@ -12,8 +12,8 @@ const settings = [
     key: 'preloadPages',
     label: 'Load pages',
     choices: [
-      { value: false, label: 'faster' },
-      { value: true, label: 'pre' },
+      { value: false, label: 'Faster' },
+      { value: true, label: 'Pre' },
     ],
     on:
       'Preloading pages ensures that pages are loaded before they are navigated to. This can cause a delay when navigating to a page ' +
@@ -26,8 +26,8 @@ const settings = [
     key: 'hideStandardHeaderPages',
     label: 'Standard header',
     choices: [
-      { value: false, label: 'show' },
-      { value: true, label: 'hide' },
+      { value: false, label: 'Show' },
+      { value: true, label: 'Hide' },
     ],
     on: 'Hides the standard header on pages. This requires you to define a custom header for every custom page.',
     off: 'Shows the standard header on pages. This is the default.',

@@ -35,7 +35,7 @@ import { help } from './help';
       </ng-container>
       @if (order.items().length) {
         <app-collection-rows
-          class="capitalize"
+          capitalize
           what="page"
           nameField="title"
           unnamed="No title"

@@ -64,7 +64,7 @@ export class SnippetBarComponent {
     { label: 'Card', icon: 'text', run: () => this.addCard(false) },
     { label: 'Card', icon: 'images', run: () => this.addCard(true) },
     { label: 'Image', icon: 'images', run: () => this.put(pickMedia(this.overlays, 'image'), markup.image) },
-    { label: 'Youtube', icon: 'logo-youtube', only: 'html', run: () => this.addYoutubeVideo() },
+    { label: 'YouTube', icon: 'logo-youtube', only: 'html', run: () => this.addYoutubeVideo() },
     { label: 'Video', icon: 'videocam', run: () => this.put(pickMedia(this.overlays, 'video'), markup.video) },
     { label: 'Audio', icon: 'mic', run: () => this.put(pickMedia(this.overlays, 'audio'), markup.audio) },
     { label: 'Button', icon: 'code', only: 'html', run: () => this.addButton() },

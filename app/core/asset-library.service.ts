@@ -203,12 +203,12 @@ export class AssetLibrary {
     const { appId: appOriginId } = this.connector;
     const made = newPackage({ name, ids: [...ids], industry, type, appOriginId, image: this.theme.images().inappicon });
     await this.collection('packages')!.add(made);
-    await this.feedback.presentToast('Created package for tuvo', 2000);
+    await this.feedback.presentToast('Created package for Zorvant', 2000);
   }
 
   async duplicatePackage({ assets: _, ...one }: PlatformPackageRecord): Promise<void> {
     await this.collection('packages')!.add({ ...one, assets: [], id: null, name: `${one.name} duplicate` });
-    await this.feedback.presentToast('duplicated package', 500);
+    await this.feedback.presentToast('Duplicated package', 500);
   }
 
   /** Puts an asset at the end of these packages, and takes it out of all others. */

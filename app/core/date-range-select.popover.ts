@@ -43,7 +43,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
                     ><ion-radio [value]="one">{{ one }}</ion-radio></ion-item
                   >
                 }
-                <ion-item lines="none"><ion-radio [value]="null">all</ion-radio></ion-item>
+                <ion-item lines="none"><ion-radio [value]="null">All</ion-radio></ion-item>
               </ion-radio-group>
             }
             @case ('Period') {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -10,6 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type EngagementRecord, type EngagerRecord, engagementsPath, newEngagement } from '#domain/engagements';
 import { keptName } from '#domain/user-records';
 import { AuthService } from '../core/auth.service';
+import { dateWriter } from '../core/dates';
 import { live } from '../core/live';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { MessageFieldComponent } from '../kit/chat/message-field.component';
@@ -64,7 +65,6 @@ const atOnce = 20;
                   class="boxed"
                   autoGrow
                   aria-label="Comment"
-                  placeholder="..."
                   [rows]="1"
                   [value]="edited()!.comment"
                   (ionInput)="edited.set({ id: said.id, comment: $event.detail.value ?? '' })"
@@ -80,7 +80,7 @@ const atOnce = 20;
               <p>{{ emoji }}</p>
             }
             @if (said.share) {
-              <p>shared</p>
+              <p>Shared</p>
             }
           </ng-template>
         </app-member-list>
@@ -136,18 +136,21 @@ export class EngageComponent {
   protected readonly engagements = live(() => {
     const said = this.database.collection<Engagement>(engagementsPath).where('subjectId', '==', this.subjectId());
     const segment = this.segment();
-    const shown = segment === 'comment' ? said.where('comment', '!=', null).orderBy('comment') : said.where('reactionId', '==', segment);
+    const shown = segment === 'comment' ? said.where('comment', '!=', null) : said.where('reactionId', '==', segment);
     return shown.orderBy('createdAt', 'desc').limit(this.limit()!);
   }, []);
 
+  private readonly content = viewChild.required(IonContent);
   protected readonly newComment = signal('');
   protected readonly edited = signal<{ id: string; comment: string } | null>(null);
+  private readonly date = dateWriter();
   private sending = false;
 
   protected readonly row = computed(() => {
     const [uid, staff, edited] = [this.auth.uid(), this.auth.entersControls(), this.edited()];
     return (said: Engagement): MemberRow => ({
       heading: keptName(said.displayName),
+      note: this.date(said.createdAt),
       ...(said.profileImage && { image: said.profileImage }),
       actions: [
         ...(said.uid === uid && said.comment !== null
@@ -170,8 +173,10 @@ export class EngageComponent {
     const record = newEngagement(member, this.subjectId(), { reactionId: null, comment, share: null });
     const stored = await this.feedback.saved(this.database.collection(engagementsPath).add(record));
     this.sending = false;
+    if (!stored) return;
     // Somebody may have gone on typing
-    if (stored) this.newComment.update((text) => (text === comment ? '' : text));
+    this.newComment.update((text) => (text === comment ? '' : text));
+    await this.content().scrollToTop(200);
   }
 
   protected deleteEngagement({ id, comment }: Engagement) {

@@ -15,7 +15,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
           [attr.aria-hidden]="!done()"
         />
         <span>
-          <small>STEP {{ number() }}</small>
+          <small>Step {{ number() }}</small>
           <strong>{{ heading() }}</strong>
           <span class="line">{{ line() }}</span>
         </span>

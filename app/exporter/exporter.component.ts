@@ -168,7 +168,7 @@ export class ExporterComponent {
   }
 
   protected async editColName(index: number) {
-    const name = await this.overlays.typed('Name column', 'Ok', { value: this.colheadings()[index], placeholder: '..' });
+    const name = await this.overlays.typed('Name column', 'Ok', { value: this.colheadings()[index] });
     if (name !== null) this.colheadings.update((headings) => headings.with(index, name));
   }
 

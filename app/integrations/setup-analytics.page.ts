@@ -44,8 +44,8 @@ export class SetupAnalyticsPage {
         { label: 'Tracking ID', key: 'trackingId', control: 'text', required: true, placeholder: "eg add: 'UA-12345678-1' here" },
         {
           label:
-            'warning. please ensure you correctly enter your tracking id or data will not be collected correctly. see our detailed video ' +
-            'lessons if you are unsure how to set up your Google Analytics account. please feel free to contact support with any questions',
+            'Warning. Please ensure you correctly enter your tracking ID or data will not be collected correctly. See our detailed video ' +
+            'lessons if you are unsure how to set up your Google Analytics account. Please feel free to contact support with any questions',
           control: 'warning',
           when: () => !this.analytics.gaActive(),
         },

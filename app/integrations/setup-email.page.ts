@@ -34,7 +34,7 @@ const { collection, id } = splitPath(emailPath);
       <ng-template appRow="templates"><app-email-templates [formField]="form.templates" /></ng-template>
       @if (usesMailServer()) {
         <p class="server">
-          E-mails go through the mail server in the setting <code>SMTP_URL</code>, which whoever runs this app can change. With an ApiKey
+          E-mails go through the mail server in the setting <code>SMTP_URL</code>, which whoever runs this app can change. With an API key
           here, they go through Sendgrid instead.
         </p>
       }
@@ -61,7 +61,7 @@ export class SetupSendgrid {
       rows: [
         { label: 'Sender email', key: 'senderEmail', control: 'email', required: true, placeholder: 'hello@example.com' },
         { label: 'Sender name', key: 'senderName', control: 'text', placeholder: "eg. 'Support' or 'John Doe'" },
-        { label: 'ApiKey', key: 'apiKey', control: 'secret', placeholder: 'SG.XXXXXXXXXXXXXXXX.XXXXXXXXXXXXXXX' },
+        { label: 'API key', key: 'apiKey', control: 'secret', placeholder: 'SG.XXXXXXXXXXXXXXXX.XXXXXXXXXXXXXXX' },
         { label: 'Subject prefix', key: 'subjectPrefix', control: 'text', placeholder: "eg 'Notification from yourappname: '" },
         {
           label: 'Template',

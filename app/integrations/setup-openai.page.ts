@@ -19,7 +19,7 @@ import { listRoute } from './help';
       <ion-button actions shape="round" aria-label="Save" [disabled]="!submitable()" (click)="submit()">
         <ion-icon slot="icon-only" name="save" aria-hidden="true" />
       </ion-button>
-      <div class="list"><app-secret-field label="ApiKey" placeholder="**********" [(value)]="apiKey" /></div>
+      <div class="list"><app-secret-field label="API key" placeholder="**********" [(value)]="apiKey" /></div>
     </app-staff-page>
   `,
 })
@@ -39,9 +39,9 @@ export class SetupOpenaiPage {
       .doc(openAiPath)
       .set({ apiKey: this.apiKey() })
       .then(
-        () => 'Saved apikey',
+        () => 'Saved API key',
         (error: unknown) => {
-          if (error instanceof DocumentError && error.code === 'denied') return 'Apikey already exists. You cannot update it.';
+          if (error instanceof DocumentError && error.code === 'denied') return 'The API key already exists. You cannot update it.';
           throw error;
         },
       );

@@ -20,7 +20,7 @@ const tabs: readonly EditorTab<TwilioSettings>[] = [
       { label: 'Account SID', key: 'accountSid', control: 'text', placeholder: `AC${'X'.repeat(32)}` },
       { label: 'Account auth token', key: 'authToken', control: 'secret', placeholder: 'your_auth_token' },
       { label: 'Sender number', key: 'fromNumber', control: 'text', placeholder: '+12345678901' },
-      { label: 'Message prefix', key: 'messagePrefix', control: 'text', placeholder: '...' },
+      { label: 'Message prefix', key: 'messagePrefix', control: 'text' },
       { label: 'Message appended link', key: 'messageAppendedLink', control: 'text', placeholder: 'https://..' },
     ],
   },
@@ -70,5 +70,5 @@ export class SetupTwilioPage {
       "will then see a 'response' message with a success or failure tag along with a reason you can use for troubleshooting if an error occurs.",
   );
 
-  protected readonly thank = () => this.feedback.presentAlert('Saved', null, 'Saved twilio configuration');
+  protected readonly thank = () => this.feedback.presentAlert('Saved', null, 'Saved Twilio configuration');
 }

@@ -1,3 +1,4 @@
+import { asTitle } from '#domain/users';
 import { Component, computed, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -18,7 +19,7 @@ export type Badge = readonly [
         @if (badge[2]; as icon) {
           <ion-icon [name]="icon" aria-hidden="true" />
         }
-        {{ badge[0] }}
+        {{ asTitle(badge[0] || '') }}
       </ion-badge>
     }
   `,
@@ -42,6 +43,7 @@ export type Badge = readonly [
   `,
 })
 export class BadgesComponent {
+  protected readonly asTitle = asTitle;
   readonly of = input.required<readonly Badge[]>();
   protected readonly shown = computed(() => this.of().filter(([text]) => text));
 }

@@ -38,7 +38,7 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   readonly heading = input<string>();
   readonly several = input(false);
   readonly search = input(false);
-  readonly placeholder = input<string | undefined>('...');
+  readonly placeholder = input<string>();
   readonly stacked = input(false, { transform: booleanAttribute });
 
   protected readonly chosen = computed(() => {

@@ -47,7 +47,6 @@ import { tickIcon } from './tick-icon';
       color: inherit;
       font: inherit;
       text-align: start;
-      text-transform: inherit;
       cursor: pointer;
       content-visibility: auto;
       contain-intrinsic-height: auto 53px;

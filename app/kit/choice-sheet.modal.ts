@@ -59,7 +59,7 @@ export class ChoiceSheetModal {
     if (!choices) return [];
     // Chosen values that are no longer offered can still be removed.
     const lost = this.listed().filter((value) => !choices.some((choice) => isSame(choice.value, value)));
-    return [...choices, ...lost.map((value) => ({ value, label: 'deleted' }))];
+    return [...choices, ...lost.map((value) => ({ value, label: 'Deleted' }))];
   });
   protected readonly found = computed(() => {
     const wanted = this.wanted().trim().toLowerCase();

@@ -4,6 +4,7 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonFabList } from '@ionic/angular/ion-fab-list';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Data } from '#domain/documents';
+import { capital } from '#domain/users';
 import { AuthService } from '../core/auth.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 
@@ -70,9 +71,8 @@ export class EditorToolsComponent {
   readonly route = input<string | null>(null);
 
   protected async launchComingSoonToast(kind: keyof typeof notices) {
-    const message = notices[kind](this.type());
     await this.overlays.note({
-      message: message[0]!.toUpperCase() + message.slice(1),
+      message: capital(notices[kind](this.type())),
       position: 'bottom',
       buttons: [{ text: 'OK', role: 'cancel' }],
     });

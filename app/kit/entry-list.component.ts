@@ -12,7 +12,7 @@ import { ListRowComponent } from './list-row.component';
 /** Something that is typed in one field, or in two. */
 export interface EntryKind<T> {
   name: string;
-  fields: readonly { label: string; placeholder: string; number?: true }[];
+  fields: readonly { label: string; placeholder?: string; number?: true }[];
   make(texts: readonly string[]): T;
   textOf(entry: T): string;
   /** Without it, whatever is typed can be added. */

@@ -105,7 +105,7 @@ export const topOf = (rows: () => readonly RowDirective[]) => computed(() => row
                     [heading]="row.heading"
                     [several]="!!row.several"
                     [search]="!!row.search"
-                    [placeholder]="row.placeholder ?? '...'"
+                    [placeholder]="row.placeholder"
                     [formField]="field"
                     (valueChange)="react(row)"
                   />

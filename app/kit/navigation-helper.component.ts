@@ -35,7 +35,7 @@ const places = [
     <ion-content>
       <div class="page">
         <p>
-          Add <strong>{{ title() }}</strong> {{ type() }} to navigation?
+          Add <strong>{{ title() }}</strong> {{ type() }} to navigation
         </p>
         <ion-list>
           <app-choice-field label="Where" [choices]="places" [(value)]="place" />
@@ -47,7 +47,7 @@ const places = [
             @if (section()) {
               <ion-item lines="none">
                 <ion-toggle [checked]="opensSection()" (ionChange)="opensSection.set($event.detail.checked)">
-                  <div class="ion-text-wrap">Take me to page section editor to check when added?</div>
+                  <div class="ion-text-wrap">Open the section once it is added</div>
                 </ion-toggle>
               </ion-item>
             }

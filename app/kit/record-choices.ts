@@ -32,7 +32,7 @@ export function locationChoices(chosen: () => string | null = () => null): () =>
   return () => {
     if (locations.loading()) return null;
     const [all, id] = [locations.locations(), chosen()];
-    const gone = id && !all.some((one) => one.id === id) ? [{ value: id, label: 'a deleted location' }] : [];
+    const gone = id && !all.some((one) => one.id === id) ? [{ value: id, label: 'A deleted location' }] : [];
     return [...gone, ...all.map(({ id, name }) => ({ value: id, label: name }))];
   };
 }

@@ -47,10 +47,10 @@ const mergeKind: ElementKind<AssetMergeField & Record<string, unknown>> = {
   name: 'Merge',
   fresh: newMergeField as () => AssetMergeField & Record<string, unknown>,
   note: ({ key, type }) => [key, type && types[type]].filter(Boolean).join(' · '),
-  badges: ({ mandatory }) => (mandatory ? [{ text: 'mandatory', color: 'primary' }] : []),
+  badges: ({ mandatory }) => (mandatory ? [{ text: 'Mandatory', color: 'primary' }] : []),
   rows: [
     { label: 'Name', key: 'name', control: 'text', placeholder: 'name', expected: true, help: 'The question.' },
-    { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+    { label: 'Description', key: 'description', control: 'textarea' },
     {
       label: 'Key',
       key: 'key',
@@ -72,19 +72,17 @@ const mergeKind: ElementKind<AssetMergeField & Record<string, unknown>> = {
   ],
 };
 
-const dots = { placeholder: '...' };
 const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
   {
     value: 'asset',
     label: 'Asset',
     rows: [
-      { label: 'Name', key: 'name', control: 'text', ...dots },
-      { label: 'Description', key: 'description', control: 'textarea', ...dots },
+      { label: 'Name', key: 'name', control: 'text' },
+      { label: 'Description', key: 'description', control: 'textarea' },
       {
         label: 'Allow multiples',
         key: 'allowMultiplesUpTo',
         control: 'number',
-        ...dots,
         when: ({ method }) => method === 'add',
         help: 'How many copies somebody may install at once.',
       },
@@ -110,12 +108,12 @@ const tabs: readonly EditorTab<PlatformAssetRecord>[] = [
       { label: 'Mutual skips', key: 'mutualAssetSkipIds', control: 'own' },
       { label: 'Merges', key: 'mergeFields', control: 'list', of: mergeKind },
       { label: 'Detail', control: 'heading' },
-      { label: 'Type', key: 'type', control: 'text', ...dots },
-      { label: 'Id', key: 'id', control: 'text', ...dots, when: ({ id }) => id !== null, required: true },
-      { label: 'Method', key: 'method', control: 'choice', choices: choices(['add', 'set', 'update']), placeholder: '..' },
-      { label: 'Path', key: 'firestorePath', control: 'text', ...dots },
-      { label: 'AssetId', key: 'assetId', control: 'text', ...dots },
-      { label: 'Set value', key: 'setValue', control: 'text', ...dots },
+      { label: 'Type', key: 'type', control: 'text' },
+      { label: 'ID', key: 'id', control: 'text', when: ({ id }) => id !== null, required: true },
+      { label: 'Method', key: 'method', control: 'choice', choices: choices(['add', 'set', 'update']) },
+      { label: 'Path', key: 'firestorePath', control: 'text' },
+      { label: 'Asset ID', key: 'assetId', control: 'text' },
+      { label: 'Set value', key: 'setValue', control: 'text' },
     ],
   },
 ];

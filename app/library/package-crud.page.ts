@@ -20,21 +20,19 @@ import { AssetInstaller } from './asset-installer.service';
 import { offeredRecord } from './offered';
 import { kindOfAsset, pickAssets } from './pick-assets';
 
-const dots = { placeholder: '...' };
 const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
   {
     value: 'package',
     label: 'Package',
     rows: [
-      { label: 'Name', key: 'name', control: 'text', ...dots },
-      { label: 'Description', key: 'description', control: 'textarea', ...dots },
-      { label: 'Type', key: 'type', control: 'text', ...dots },
+      { label: 'Name', key: 'name', control: 'text' },
+      { label: 'Description', key: 'description', control: 'textarea' },
+      { label: 'Type', key: 'type', control: 'text' },
       { label: 'Icon', key: 'icon', control: 'icon' },
       {
         label: 'Industry',
         key: 'industry',
         control: 'text',
-        ...dots,
         help: 'Businesses of this trade are offered it. After a blank comes the name of an icon: "Yoga body".',
       },
     ],

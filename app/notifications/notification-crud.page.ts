@@ -13,7 +13,7 @@ import { type Delivery, deliveriesPath, newsPath, peopleText, questionToDelete, 
 import { textProblem } from '#domain/integrations';
 import { linkTo } from '#domain/outside';
 import { decode, textOf } from '#domain/encoding';
-import { capitalise } from '#domain/users';
+import { capital } from '#domain/users';
 import { pagePath, pageQuery } from '../core/address';
 import { plannable } from '../core/clock';
 import { GroupsService } from '../core/groups.service';
@@ -149,7 +149,7 @@ export class NotificationCrud {
 
   private readonly type = computed(() => this.query.get('mode'));
   protected readonly help = computed(() => helpOn(this.type()));
-  protected readonly heading = computed(() => capitalise([!this.isNew && 'edit', this.type() ?? 'notification'].filter(Boolean).join(' ')));
+  protected readonly heading = computed(() => capital([!this.isNew && 'edit', this.type() ?? 'notification'].filter(Boolean).join(' ')));
 
   protected readonly draft = draft<NotificationRecord>({
     collection: newsPath,
@@ -165,12 +165,11 @@ export class NotificationCrud {
   private entered: Partial<Pick<NotificationRecord, 'topic' | 'groupId'>> = {};
 
   protected readonly rows: readonly FieldRow<NotificationRecord>[] = [
-    { label: 'Title', key: 'title', control: 'text', placeholder: '...', expected: true },
+    { label: 'Title', key: 'title', control: 'text', expected: true },
     {
       label: 'Body',
       key: 'description',
       control: 'textarea',
-      placeholder: '...',
       expected: true,
       problem: () => {
         const { sms, title, description, route } = this.whole();

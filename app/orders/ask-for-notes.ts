@@ -9,7 +9,6 @@ export async function askForNotes(overlays: Overlays, notes: WritableSignal<stri
       {
         name: 'notes',
         type: 'textarea',
-        placeholder: '...',
         value: notes() ?? '',
         attributes: { onInput: ({ target }: Event) => notes.set((target as HTMLTextAreaElement).value) },
       },

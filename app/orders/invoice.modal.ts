@@ -95,7 +95,7 @@ import { DATABASE } from '../platform/hosts';
             }
             @if (settings(); as business) {
               @if (!its.paid && its.total && needsAccount(business)) {
-                <p>bsb: {{ business.bsb }}. account number: {{ business.accountNumber }}.</p>
+                <p>BSB: {{ business.bsb }}. Account number: {{ business.accountNumber }}.</p>
               }
               <p class="capitalize">{{ seller() }}</p>
             }

@@ -174,7 +174,7 @@ export class OrderService {
     });
     const priced = { ...line, discountActive: code };
     await this.store.add(uid, { ...priced, ...linePrice(priced) }, this.stored());
-    if (code) void this.feedback.presentToastWithOptions(`discount code ${(code.name ?? '').toLowerCase()} auto applied.`);
+    if (code) void this.feedback.presentToastWithOptions(`Discount code ${(code.name ?? '').toLowerCase()} auto applied.`);
   }
 
   private async storing(write: Promise<unknown>): Promise<boolean> {

@@ -27,9 +27,9 @@ import { IonLabel } from '@ionic/angular/ion-label';
           }
         </ion-label>
         @if (missing()) {
-          <ion-icon slot="end" color="danger" name="warning" aria-label="missing" />
+          <ion-icon slot="end" color="danger" name="warning" aria-label="Missing" />
         } @else if (done()) {
-          <ion-icon slot="end" color="success" name="checkmark-circle" aria-label="done" />
+          <ion-icon slot="end" color="success" name="checkmark-circle" aria-label="Done" />
         }
         @if (opens()) {
           <ion-icon slot="end" class="fold" [name]="open() ? 'chevron-up' : 'chevron-down'" aria-hidden="true" />

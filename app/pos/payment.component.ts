@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { type StripePaymentMethod, countsAsPaid } from '#domain/payments';
-import { capitalise } from '#domain/users';
+import { asTitle } from '#domain/users';
 import { noWayInStore } from '../checkout/payment-question';
 import { PaymentService } from '../core/payment.service';
 import { ListRowComponent } from '../kit/list-row.component';
@@ -26,7 +26,7 @@ import { PosTotalComponent } from './total.component';
     <app-pos-part
       heading="Manage payment"
       icon="card"
-      [line]="capitalise(chosen())"
+      [line]="asTitle(chosen())"
       [missing]="isMissing()"
       [done]="pos.isPaymentChosen()"
       [(open)]="showPaymentOptions"
@@ -97,7 +97,7 @@ import { PosTotalComponent } from './total.component';
   `,
 })
 export class PosPaymentComponent {
-  protected readonly capitalise = capitalise;
+  protected readonly asTitle = asTitle;
   protected readonly noWayInStore = noWayInStore;
   protected readonly pos = inject(PosTransaction);
   private readonly payments = inject(PaymentService);
@@ -135,8 +135,7 @@ export class PosPaymentComponent {
   }
 
   protected readonly quoted = (text: string) => `"${text}"`;
-  protected readonly paidWith = (method: string) =>
-    `${countsAsPaid(method) ? 'Paid with' : 'To be paid'} ${this.quoted(capitalise(method))}`;
+  protected readonly paidWith = (method: string) => `${countsAsPaid(method) ? 'Paid with' : 'To be paid'} ${this.quoted(asTitle(method))}`;
   protected readonly cardName = cardName;
 
   protected choose(method: string) {

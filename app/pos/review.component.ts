@@ -8,7 +8,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { type BookingLine, type ProductLine, membershipPrice } from '#domain/pos';
 import { sum } from '#domain/money';
-import { capitalise } from '#domain/users';
+import { asTitle, capitalise } from '#domain/users';
 import { placeTimeWriter } from '../core/dates';
 import { moneyWriter } from '../core/money';
 import { EmptyComponent } from '../kit/empty.component';
@@ -115,7 +115,7 @@ interface Row {
         @for (row of otherRows(); track row.id) {
           <ng-container *ngTemplateOutlet="line; context: { $implicit: row }" />
         }
-        <app-pos-total [line]="pos.hasToBePaid() ? capitalise(pos.paidWith() ?? 'Not paid') : null" />
+        <app-pos-total [line]="pos.hasToBePaid() ? asTitle(pos.paidWith() ?? 'Not paid') : null" />
       </div>
     }
     <ion-button expand="block" [disabled]="(isEmpty() && !sale.begun()) || pos.isPricing()" (click)="submission.submit()">
@@ -152,7 +152,7 @@ interface Row {
 })
 export class PosReviewComponent {
   protected readonly money = moneyWriter();
-  protected readonly capitalise = capitalise;
+  protected readonly asTitle = asTitle;
   protected readonly time = placeTimeWriter();
   protected readonly pos = inject(PosTransaction);
   protected readonly sale = inject(SaleService);

@@ -171,7 +171,6 @@ export class ReminderCrudPage {
       label: 'Staff task',
       key: 'subjectReminder.taskText',
       control: 'textarea',
-      placeholder: '...',
       expected: true,
       when: ({ subjectReminder }) => subjectReminder.task,
     },

@@ -64,7 +64,7 @@ export class RemindersMyPage {
 
   protected readonly row = (reminder: Listed): MemberRow => ({
     heading: reminder.noteTemplate ? `Note: ${reminder.noteTemplate.title}` : `Reminder: ${reminder.title ?? ''}`,
-    line: reminder.type === 'single' ? dateText(reminder.time) : `recurring: ${rhythms(reminder).join(' ')}`,
+    line: reminder.type === 'single' ? dateText(reminder.time) : `Recurring: ${rhythms(reminder).join(' ')}`,
     icon: reminder.noteTemplate ? 'list' : 'notifications',
     press: () => this.display(reminder),
   });

@@ -33,15 +33,15 @@ export const revenueViews: readonly Tab[] = [
         <tbody>
           @for (row of table(); track row.name) {
             <tr>
-              <th scope="row">{{ row.name }}</th>
+              <th scope="row">{{ asTitle(row.name) }}</th>
               <td>
-                <div>number: {{ row.number }}</div>
+                <div>Number: {{ row.number }}</div>
                 @for (its of row.sums; track $index) {
                   @if (row.sums.length > 1 && its.country) {
                     <div class="muted">{{ its.country }}</div>
                   }
-                  <div>gross: {{ money(its.gross, its) }}</div>
-                  <div>net: {{ money(its.net, its) }}</div>
+                  <div>Gross: {{ money(its.gross, its) }}</div>
+                  <div>Net: {{ money(its.net, its) }}</div>
                   <div>{{ taxName(its) }}: {{ money(its.gst, its) }}</div>
                 }
               </td>
@@ -99,9 +99,6 @@ export const revenueViews: readonly Tab[] = [
     }
     tbody tr {
       border-top: 1px solid var(--ion-border-color);
-    }
-    tbody th {
-      text-transform: capitalize;
     }
   `,
 })

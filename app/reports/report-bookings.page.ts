@@ -63,12 +63,12 @@ const consequence =
             [line]="'start time: ' + date(booking.startTime, undefined, booking.location)"
             (press)="unarchive(booking)"
           >
-            <p>paid: {{ money(taken(booking).gross, booking) }}</p>
+            <p>Paid: {{ money(taken(booking).gross, booking) }}</p>
             @if (booking.refundedAmount) {
-              <p>refunded: {{ money(booking.refundedAmount, booking) }}</p>
+              <p>Refunded: {{ money(booking.refundedAmount, booking) }}</p>
             }
             @if (row.name !== 'total' && !booking.paid) {
-              <p>price: {{ money(booking.bookableItem?.price, booking) }}</p>
+              <p>Price: {{ money(booking.bookableItem?.price, booking) }}</p>
             }
           </app-list-row>
         </ng-template>

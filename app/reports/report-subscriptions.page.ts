@@ -96,9 +96,9 @@ type Activity = SubscriptionRecord & { isNew: boolean };
                 [line]="one.subscribableTitle"
               >
                 <p>
-                  created: {{ date(one.created) }}
+                  Created: {{ date(one.created) }}
                   @if (one.cancelledDate) {
-                    <br />cancelled: {{ date(one.cancelledDate) }}
+                    <br />Cancelled: {{ date(one.cancelledDate) }}
                   }
                 </p>
               </app-list-row>

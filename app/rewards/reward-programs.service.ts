@@ -156,7 +156,7 @@ export class RewardProgramsService {
   returnTextSummaryByAsset(assetId: string, earnersOnly = false): string {
     const found = rulesAbout(this.programs(), assetId);
     const [earners, claimers] = (['res', 'rcs'] as const).map((type) => found.reduce((sum, { [type]: count }) => sum + count, 0));
-    return `includes ${earners} earners ${earnersOnly ? ' ' : ` & ${claimers} claimers `}accross ${found.length} programs`;
+    return `Includes ${earners} earners${earnersOnly ? '' : ` & ${claimers} claimers`} across ${found.length} programs`;
   }
 
   /** Makes the program that staff have named in the editor of something else. */

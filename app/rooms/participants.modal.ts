@@ -25,13 +25,7 @@ import type { RoomState } from './room-state';
         <h2 class="section">Details</h2>
         <ion-list>
           <ion-item>
-            <ion-input
-              class="ion-text-right"
-              label="Name"
-              placeholder="..."
-              [value]="name()"
-              (ionInput)="name.set($event.detail.value ?? '')"
-            />
+            <ion-input class="ion-text-right" label="Name" [value]="name()" (ionInput)="name.set($event.detail.value ?? '')" />
             <ion-button slot="end" fill="clear" aria-label="Save the name" (click)="state().saveName(name())">
               <ion-icon slot="icon-only" name="save" aria-hidden="true" />
             </ion-button>

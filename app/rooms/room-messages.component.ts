@@ -27,7 +27,7 @@ const most = 100;
       <div #older class="older"><ion-spinner aria-label="Loading" /></div>
     }
     @if (!messages().length) {
-      <app-empty [of]="stored" icon="chatbubbles-outline" heading="none" />
+      <app-empty [of]="stored" icon="chatbubbles-outline" heading="None" />
     } @else if (config().displayItem === 'chat-facebook') {
       <app-facebook-chat [messages]="messages()" [engager]="engager()" />
     } @else if (config().displayItem === 'feed-facebook') {

@@ -39,7 +39,6 @@ const help: Help = {
             <ion-input
               #field
               labelPlacement="stacked"
-              placeholder="..."
               autocapitalize="off"
               [label]="addressOf('')"
               [value]="linkId()"

@@ -7,6 +7,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { StatusStep } from '#domain/status-steps';
+import { asTitle } from '#domain/users';
 
 /** Narrows a list of records to one status. The same one again, or the cross, shows all of them. */
 @Component({
@@ -17,7 +18,7 @@ import type { StatusStep } from '#domain/status-steps';
       <ion-segment scrollable [value]="status() ?? ''">
         @for (step of steps(); track $index) {
           <ion-segment-button [value]="step.name ?? ''" (click)="choose(step.name)">
-            <ion-label>{{ step.name }}</ion-label>
+            <ion-label>{{ asTitle(step.name) }}</ion-label>
           </ion-segment-button>
         }
       </ion-segment>
@@ -30,13 +31,9 @@ import type { StatusStep } from '#domain/status-steps';
       }
     </ion-toolbar>
   `,
-  styles: `
-    ion-label {
-      text-transform: capitalize;
-    }
-  `,
 })
 export class StatusFilterComponent {
+  protected readonly asTitle = asTitle;
   readonly steps = input.required<readonly Pick<StatusStep, 'name'>[]>();
   readonly status = model<string | null>(null);
 

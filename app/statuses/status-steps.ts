@@ -12,14 +12,13 @@ const statusStep: ElementKind<StatusStep & Data> = {
   // Records find their step by its name
   tidied: ({ name }) => ({ name: name?.trim().toLowerCase() ?? null }),
   rows: [
-    { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
-    { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
+    { label: 'Name', key: 'name', control: 'text', required: true },
+    { label: 'Description', key: 'description', control: 'text' },
     { label: 'Notify', key: 'notify', control: 'toggle', help: 'Members get a message when theirs reaches this status.' },
     {
       label: 'Notification message',
       key: 'notificationMessage',
       control: 'textarea',
-      placeholder: '...',
       when: ({ notify }) => notify,
       expected: true,
     },

@@ -117,9 +117,9 @@ test('a class is called off while one service after the other has a bad hour: al
 
       // Nobody can tell whether her phone has shown it, so she has a mail, too
       const isUnsure = service === 'phones' && ['slow', 'loses answers'].includes(bad);
-      const toBoth = ['booking cancelled', 'booking refunded $20'];
+      const toBoth = ['Booking cancelled', 'Booking refunded $20'];
       const annas = toBoth.flatMap((said) => Array<string>(isUnsure ? 2 : 1).fill(`anna: ${said}`));
-      const others = ['ben: Stay at home', ...toBoth.map((said) => `ben: ${said}`), `till: ${anna.email}`, `till: ${ben.email}`];
+      const others = [...toBoth.map((said) => `ben: ${said}`), 'ben: Stay at home', `till: ${anna.email}`, `till: ${ben.email}`];
       assert.deepEqual(heard(), [...annas, ...others], day);
       const back = sold.map(({ id, uid, paymentIntentId }) => {
         const { amount_refunded } = cards.all('charges').find(({ payment_intent }) => payment_intent === paymentIntentId)!;

@@ -140,7 +140,7 @@ test('members hear of each step once, on the clocks of the studio', async () => 
   assert.deepEqual(await news(), [], 'an entry without words says nothing');
   const step = (fields: Data) => updateCopies(sam, 'bookings', waiting, fields);
   await step({ status: 'confirmed' });
-  const said = 'booking confirmed. yoga - mon : Thu 10 Jan, 4:00 AM (5:00 AM)';
+  const said = 'Booking confirmed. yoga - mon : Thu 10 Jan, 4:00 AM (5:00 AM)';
   assert.deepEqual(await news(), [said], 'a place for somebody who waited');
   await step({ note: 'Bring a mat' });
   await step({ paid: true, paymentMethod: 'cash', paymentAmount: 60 });
@@ -398,8 +398,8 @@ test('dates that are booked together are told in one message', async () => {
   await book(anna, ['tue', 'confirmed'], ['wed', 'request'], ['mon', 'confirmed']);
   const texts = (await news()).sort();
   assert.deepEqual(texts, [
-    'booking confirmed. yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)',
-    'booking request received. yoga - wed : Fri 11 Jan, 6:00 PM (7:00 PM)',
+    'Booking confirmed. yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)',
+    'Booking request received. yoga - wed : Fri 11 Jan, 6:00 PM (7:00 PM)',
   ]);
   const last = sent(business).map((message) => ('text' in message ? message.text : ''));
   assert.ok(

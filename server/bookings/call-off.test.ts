@@ -51,7 +51,7 @@ test('a class that is called off: everybody hears of it, and has back what was p
   assert.partialDeepStrictEqual(body.byHand, [{ id: 'cash', firstName: 'walter', owed: 20, paymentMethod: 'cash', isTold: false }]);
   assert.equal(body.byHand.length, 1);
   const said = (await news()).sort();
-  assert.deepEqual(said, [...Array<string>(3).fill(`booking cancelled. ${wed}`), `booking refunded $20. ${wed}`]);
+  assert.deepEqual(said, [...Array<string>(3).fill(`Booking cancelled. ${wed}`), `Booking refunded $20. ${wed}`]);
 
   const read = (id: unknown): Data => documents.read(`bookings/${id}`)!;
   const gone = { status: 'cancelled', cancelledBy: 'staff' };
@@ -132,7 +132,7 @@ test('what is called off at the last moment, and done when it should have begun:
   await until(after(hour));
   const statusOf = (id: string) => documents.read(`bookings/${id}`)!['status'];
   assert.deepEqual(['checkedIn', 'expected', 'unused', 'used'].map(statusOf), ['cancelled', 'cancelled', 'cancelled', 'confirmed']);
-  assert.equal((await news()).filter((text) => text.startsWith('booking cancelled')).length, 3);
+  assert.equal((await news()).filter((text) => text.startsWith('Booking cancelled')).length, 3);
   assert.equal(documents.read(`cardPayments/${byCard.paymentIntentId}`)!['refunds']['bookings/checkedIn'], 2000);
 });
 

@@ -97,7 +97,7 @@ test('several dates that are called off together are one message, with all that 
   await until(new Date(business.clock.now().getTime() + hour / 2));
   console.error = error;
   const dates = 'Wed 9 Jan, 6:00 PM (7:00 PM)\nYoga : Thu 10 Jan, 6:00 PM (7:00 PM)\nYoga : Fri 11 Jan, 6:00 PM (7:00 PM)';
-  assert.deepEqual(await read(), [`booking cancelled. Classes - Yoga : ${dates}`, `booking refunded $60. Classes - Yoga : ${dates}`]);
+  assert.deepEqual(await read(), [`Booking cancelled. Classes - Yoga : ${dates}`, `Booking refunded $60. Classes - Yoga : ${dates}`]);
 });
 
 test('what is still to come has its new name in every list', async () => {

@@ -74,9 +74,9 @@ test('who has asked for an hour that somebody else gets hears of it, and has the
   await assert.rejects(store(dora, doras), /no longer available/, 'she was paying meanwhile');
   const why = 'The time that you asked for has been given to somebody else. advice - talk : Wed 9 Jan,';
   assert.deepEqual((await news()).sort(), [
+    'Booking confirmed. advice - talk : Wed 9 Jan, 6:00 PM (7:00 PM)',
     `${why} 6:00 PM. Please ask staff for the $20 that you paid.`,
     `${why} 6:30 PM. You get $20 back.`,
-    'booking confirmed. advice - talk : Wed 9 Jan, 6:00 PM (7:00 PM)',
   ]);
   const isInVain = ({ id }: Data) => documents.read(`bookings/${id}`)!['inVain'];
   assert.deepEqual([annas, cleos, next, again, noted].map(isInVain), [true, true, false, false, false]);
@@ -123,7 +123,7 @@ test('whoever cancels gets back what the terms say, staff as well, and staff rea
   await news();
   const carls = await store(anna, booking(anna));
   await as(sam, carls, { status: 'cancelled', cancelledBy: 'staff' });
-  assert.deepEqual(await news(), ['booking cancelled. yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)'], 'always told');
+  assert.deepEqual(await news(), ['Booking cancelled. yoga - mon : Wed 9 Jan, 6:00 PM (7:00 PM)'], 'always told');
 });
 
 test('who came with a list is named to staff, and gets no place unasked', async () => {

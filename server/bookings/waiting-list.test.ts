@@ -73,7 +73,7 @@ test('places that become free go to the first who wait and fit, not to a newcome
 
   await Promise.all([catLeaves(), assert.rejects(book(finn, 1, 'confirmed'), gone, 'at the same moment')]);
   assert.deepEqual(await states(three, first, second, third), ['request', 'confirmed', 'confirmed', 'request']);
-  assert.deepEqual([anna, ben, dora, eve].map(told), [[], ['booking confirmed'], ['booking confirmed'], []]);
+  assert.deepEqual([anna, ben, dora, eve].map(told), [[], ['Booking confirmed'], ['Booking confirmed'], []]);
 
   await changeItem({ capacity: 12 });
   assert.deepEqual(await states(three, third), ['request', 'confirmed'], 'more places count, too');

@@ -9,6 +9,7 @@ import { newsPath } from '#domain/notifications';
 import { lastSegment, splitPath } from '#domain/paths';
 import { balancesPath, leaderboardPath, programsPath } from '#domain/rewards';
 import { subscribablesPath } from '#domain/subscriptions';
+import { capital } from '#domain/users';
 import type { Business, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -29,7 +30,6 @@ import { type Returned, wayBack } from './way-back.ts';
 const job = 'what hangs on a merged record';
 const mostNamed = 4;
 const inWords = new Intl.ListFormat('en');
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 /** Settings have no name of their own. */
 const settingNames: Record<string, string> = {
   'theme/theme': 'the menus, header bars and rules of the home page',

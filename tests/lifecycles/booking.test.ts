@@ -75,8 +75,8 @@ test('two appointments, one with a code and one with points, are paid, moved, ca
   const first = await book(later, body.code);
   assert.deepEqual(await news(), {
     told: [
-      'booking confirmed. advice - talk : Wed 9 Jan, 6:00 PM (7:00 PM)',
-      'booking paid $36.50 by card. advice - talk : Wed 9 Jan, 6:00 PM (7:00 PM)',
+      'Booking confirmed. advice - talk : Wed 9 Jan, 6:00 PM (7:00 PM)',
+      'Booking paid $36.50 by card. advice - talk : Wed 9 Jan, 6:00 PM (7:00 PM)',
     ],
     hooks: ['booking_written: confirmed', 'booking_confirmed'],
   });
@@ -96,10 +96,10 @@ test('two appointments, one with a code and one with points, are paid, moved, ca
   for (const booking of [first, second]) await updateCopies(database, 'bookings', booking, { status: 'cancelled', cancelledBy: 'user' });
   const { told, hooks } = await news();
   assert.deepEqual(told.map((text) => text.split('.')[0]).sort(), [
-    'booking cancelled',
-    'booking cancelled',
-    'booking refunded $10',
-    'booking refunded $18',
+    'Booking cancelled',
+    'Booking cancelled',
+    'Booking refunded $10',
+    'Booking refunded $18',
   ]);
   assert.deepEqual(hooks.sort(), [
     ...['booking_cancelled', 'booking_cancelled'],
@@ -119,7 +119,7 @@ test('two appointments, one with a code and one with points, are paid, moved, ca
     more.merge(balancesPath(anna.uid), { [program]: increment(amount) });
     return { refundedPoints: amount };
   });
-  assert.deepEqual((await news()).told.map((text) => text.split('.')[0]).sort(), ['booking refunded $10', 'booking refunded $18']);
+  assert.deepEqual((await news()).told.map((text) => text.split('.')[0]).sort(), ['Booking refunded $10', 'Booking refunded $18']);
   assert.deepEqual(points(), { visits: 7 }, 'as if nothing had been');
   assert.deepEqual(await keptOf(first, second), [0, 0]);
 

@@ -3,9 +3,9 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { type ProfileField, ProfileService } from '../profile.service';
 
 const fields = {
-  firstName: { label: 'First name', placeholder: 'first', type: 'text', autocomplete: 'given-name' },
-  lastName: { label: 'Last name', placeholder: 'last', type: 'text', autocomplete: 'family-name' },
-  phone: { label: 'Phone', placeholder: '...', type: 'tel', autocomplete: 'tel' },
+  firstName: { label: 'First name', type: 'text', autocomplete: 'given-name' },
+  lastName: { label: 'Last name', type: 'text', autocomplete: 'family-name' },
+  phone: { label: 'Phone', type: 'tel', autocomplete: 'tel' },
 } as const;
 
 /** One of the texts that members change right on their profile. */
@@ -18,7 +18,6 @@ const fields = {
       #text
       labelPlacement="stacked"
       [label]="field.label"
-      [placeholder]="field.placeholder"
       [type]="field.type"
       [autocomplete]="field.autocomplete"
       [autocapitalize]="field.type === 'text' ? 'words' : 'off'"

@@ -11,7 +11,6 @@ import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle
       #field
       class="boxed"
       labelPlacement="stacked"
-      placeholder="..."
       [label]="label()"
       [type]="type()"
       [name]="autocomplete()"

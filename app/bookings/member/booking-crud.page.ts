@@ -249,7 +249,7 @@ export class BookingCrud {
   });
   protected readonly paymentMethods = computed(() => [
     ...(this.settings()?.instorePaymentMethods ?? []).filter(countsAsPaid).map((value) => ({ value, label: value })),
-    { value: null, label: 'none' },
+    { value: null, label: 'None' },
   ]);
 
   private readonly location = computed(() =>
@@ -274,7 +274,7 @@ export class BookingCrud {
   /** Whether there is room for everybody who comes, and how much. */
   protected places({ item, status }: Part): { free: boolean; text: string } {
     const { capacity, full } = item;
-    if (full) return { free: false, text: 'not available' };
+    if (full) return { free: false, text: 'Not available' };
     const isAppointment = this.bookable()?.type === 'ongoing';
     const free = isAppointment || !capacity || status === 'confirmed';
     const left = `${placesLeft(item)}/${capacity} places available.`;
@@ -302,20 +302,20 @@ export class BookingCrud {
     if (this.activeDiscountCode()) {
       if (await this.codes.asksToRemove()) this.activeDiscountCode.set(null);
     } else if (this.returnSubtotal() > 0) {
-      const code = await this.codes.enter({ kind: 'bookable', id: this.bookable()!.id }, 'Enter discount code', '...');
+      const code = await this.codes.enter({ kind: 'bookable', id: this.bookable()!.id });
       if (!code) return;
       this.activeDiscountCode.set(code);
       this.analytics.sendEvent('booking_progress', 'discount_code_added', null, 0);
     }
   }
 
-  /** "Use 5 points?" */
+  /** "Use 5 points" */
   protected readonly returnRewardClaimMessage = computed(() => {
     const claims = this.activeDiscountCode() ? null : this.claims();
     if (!claims) return null;
     const cost = sum(claims.map((claim) => claim?.cost ?? 0));
     const stamps = `${cost} ${this.rewards.returnProgramUnit(this.claimedProgram()!, cost)}`;
-    return this.claimed() ? `Using ${stamps} (${this.money(-this.discountApplied(), this.bookable()!)})` : `Use ${stamps}?`;
+    return this.claimed() ? `Using ${stamps} (${this.money(-this.discountApplied(), this.bookable()!)})` : `Use ${stamps}`;
   });
 
   protected handleRewardClick(): void {

@@ -164,14 +164,14 @@ export class BookingDetailsPage {
     const { status, redeemed, bookable } = this.booking()!;
     const isOn = status !== 'cancelled';
     const all = [
-      { label: 'Change time?', icon: 'time', when: isOn && bookable.type === 'ongoing', run: () => this.handleEdit() },
+      { label: 'Change time', icon: 'time', when: isOn && bookable.type === 'ongoing', run: () => this.handleEdit() },
       {
-        label: 'Waitlist?',
+        label: 'Place on the waitlist',
         icon: 'people',
         when: status === 'request' && bookable.type === 'recurring' && !this.isPast(),
         run: () => this.showWaitlist(this.booking()!),
       },
-      { label: 'Redeem?', icon: 'ticket', when: isOn && bookable.allowUserRedeem && !redeemed, run: () => this.redeemBooking() },
+      { label: 'Redeem', icon: 'ticket', when: isOn && bookable.allowUserRedeem && !redeemed, run: () => this.redeemBooking() },
     ];
     return all.filter(({ when }) => when);
   });
@@ -221,7 +221,7 @@ export class BookingDetailsPage {
     const booking = this.booking()!;
     const problem = changeProblem(booking, 'change', new Date());
     if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
-    const sure = await this.overlays.confirm('Change time?', 'Are you sure you want to change the time of this booking?', 'Yes', 'No');
+    const sure = await this.overlays.confirm('Change time', 'Are you sure you want to change the time of this booking?', 'Yes', 'No');
     if (!sure) return;
     const { id, bookableId, bookableItemId: itemId } = booking;
     await this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId, itemId, mode: 'edit', id } });

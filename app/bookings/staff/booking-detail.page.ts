@@ -236,7 +236,7 @@ export class BookingDetail {
     if (typeof method !== 'string') return;
     try {
       await this.markInstorePayment(method);
-      await this.feedback.presentAlert('Marked', 'Paid', `Booking marked as paid via${method}`);
+      await this.feedback.presentAlert('Marked', 'Paid', `Booking marked as paid via ${method}`);
     } catch (error) {
       console.error(error);
       await this.feedback.presentAlert('Error', 'Not marked paid', 'Failed to mark booking as paid');
@@ -282,7 +282,6 @@ export class BookingDetail {
     return this.refunds.ask('bookings', this.booking()!, {
       header: (left) => `Refund booking (${left})`,
       subHeader: 'Select to provide a full or partial refund. Input a number to refund. For example. 15.45 or 10.00',
-      placeholder: '...',
       part: 'Refund partial value',
       all: 'Refund full amount',
       empty: 'To select a partial refund, you must provide a partial refund amount.',
@@ -292,7 +291,7 @@ export class BookingDetail {
   protected async promptRefundPoints() {
     if (!(await this.overlays.confirm('Refund points', 'Manually refund points used to book', 'Refund'))) return;
     const refund = this.overlays.busy(() => this.refundPoints(this.booking()!));
-    if (await this.feedback.saved(refund)) await this.feedback.presentAlert('Refund', null, 'booking refunded');
+    if (await this.feedback.saved(refund)) await this.feedback.presentAlert('Refund', null, 'Booking refunded');
   }
 
   private async refundPoints(booking: BookingRecord) {
@@ -321,7 +320,7 @@ export class BookingDetail {
 
   protected async addNote() {
     const subHeader = 'You can add a note to this booking which will be shown on the customer’s invoice.';
-    const note = await this.askText('Add note', subHeader, '...');
+    const note = await this.askText('Add note', subHeader);
     if (note !== null) await this.change({ note: note || null }, 'Note', null, 'Note added');
   }
 
@@ -330,7 +329,7 @@ export class BookingDetail {
     if (link !== null) await this.feedback.saved(this.update({ staffAddedUrl: link || null }));
   }
 
-  private async askText(header: string, subHeader: string, placeholder: string): Promise<string | null> {
+  private async askText(header: string, subHeader: string, placeholder = ''): Promise<string | null> {
     const { data, role } = await this.overlays.ask({
       header,
       subHeader,

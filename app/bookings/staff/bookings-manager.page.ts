@@ -269,7 +269,7 @@ export class BookingsManager {
 
   protected togglePast() {
     this.pastFilterOn.update((on) => !on);
-    return this.feedback.presentToastWithOptions(this.pastFilterOn() ? 'hiding all bookings before today' : 'loading all past bookings');
+    return this.feedback.presentToastWithOptions(this.pastFilterOn() ? 'Hiding all bookings before today' : 'Loading all past bookings');
   }
 
   protected handlePressBooking(booking: BookingRecord) {

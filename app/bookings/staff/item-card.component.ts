@@ -38,7 +38,7 @@ function badgesOf(booking: BookingRecord): Badge[] {
         @if (past()) {
           <ion-badge slot="end" color="medium">Past</ion-badge>
         } @else if (upcoming()?.full) {
-          <ion-badge slot="end" color="danger">disabled</ion-badge>
+          <ion-badge slot="end" color="danger">Disabled</ion-badge>
         } @else if (upcoming()) {
           <ion-button slot="end" fill="clear" color="danger" (click)="disable.emit(its.id)">Disable</ion-button>
         }

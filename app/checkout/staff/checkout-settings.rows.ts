@@ -138,7 +138,7 @@ export const sections = (groups: () => Choice[] | null): readonly Section[] => {
 
 export const paymentMethod: EntryKind<string> = {
   name: 'Payment method',
-  fields: [{ label: 'Add method', placeholder: '..' }],
+  fields: [{ label: 'Add method' }],
   make: ([name]) => name!.toLowerCase(),
   textOf: (name) => name,
   none: 'None',
@@ -146,7 +146,7 @@ export const paymentMethod: EntryKind<string> = {
 
 export const tip: EntryKind<number> = {
   name: 'Tip',
-  fields: [{ label: 'Add tip suggestion (%)', placeholder: '..', number: true }],
+  fields: [{ label: 'Add tip suggestion (%)', number: true }],
   make: ([percent]) => Number(percent),
   fits: ([percent]) => Number(percent) > 0,
   textOf: (percent) => `${percent}%`,

@@ -9,6 +9,7 @@ import { type CheckoutSettings, checkoutSettingsPath } from '#domain/checkout';
 import { type DiscountCode, canBeTyped } from '#domain/discounts';
 import type { Data } from '#domain/documents';
 import { contactOf, nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
 import { pagePath } from '../../core/address';
 import { live } from '../../core/live';
@@ -51,8 +52,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
             <ion-item>
               <ion-input
                 labelPlacement="stacked"
-                label="first name"
-                placeholder="..."
+                label="First name"
                 [debounce]="2000"
                 [value]="search.firstName()"
                 (ionInput)="search.firstName.set($any($event.detail.value) ?? '')"
@@ -61,8 +61,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
             <ion-item>
               <ion-input
                 labelPlacement="stacked"
-                label="last name"
-                placeholder="..."
+                label="Last name"
                 [debounce]="2000"
                 [value]="search.lastName()"
                 (ionInput)="search.lastName.set($any($event.detail.value) ?? '')"
@@ -85,7 +84,7 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
               @if (search.users.loading()) {
                 <p class="muted">Searching …</p>
               } @else {
-                <p class="none">no matching users found, please try again or complete as guest</p>
+                <p class="none">No matching users found, please try again or complete as guest</p>
               }
             }
           }
@@ -126,22 +125,21 @@ export class DiscountCodesCrud {
       value: 'code',
       label: 'Code',
       rows: [
-        { key: 'name', label: 'Name', control: 'text', placeholder: '...' },
+        { key: 'name', label: 'Name', control: 'text' },
         {
           key: 'type',
           label: 'Code type',
           control: 'choice',
-          choices: ['percentage', 'fixed'].map((type) => ({ value: type, label: type })),
+          choices: ['percentage', 'fixed'].map((type) => ({ value: type, label: asTitle(type) })),
         },
-        { key: 'fixedDiscount', label: 'Fixed discount ($)', control: 'number', placeholder: '...', when: ({ type }) => type === 'fixed' },
+        { key: 'fixedDiscount', label: 'Fixed discount ($)', control: 'number', when: ({ type }) => type === 'fixed' },
         {
           key: 'percentage',
           label: 'Percentage discount (%)',
           control: 'number',
-          placeholder: '...',
           when: ({ type }) => type === 'percentage',
         },
-        { key: 'code', label: 'Code', control: 'text', placeholder: '...' },
+        { key: 'code', label: 'Code', control: 'text' },
         {
           label: 'Members can’t type it anywhere yet. Enable discounts above the list of codes.',
           control: 'warning',
@@ -165,9 +163,9 @@ export class DiscountCodesCrud {
           label: 'Limit usage to',
           control: 'choice',
           choices: [
-            { value: 'purchases', label: 'purchases' },
-            { value: 'bookings', label: 'bookings' },
-            { value: null, label: 'either' },
+            { value: 'purchases', label: 'Purchases' },
+            { value: 'bookings', label: 'Bookings' },
+            { value: null, label: 'Either' },
           ],
         },
         {

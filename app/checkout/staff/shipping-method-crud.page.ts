@@ -43,9 +43,9 @@ export class ShippingMethodCrud {
       value: 'shipping',
       label: 'Shipping',
       rows: [
-        { key: 'name', label: 'Name', control: 'text', placeholder: '...' },
-        { key: 'description', label: 'Description', control: 'text', placeholder: '...' },
-        { key: 'price', label: 'Price', control: 'number', placeholder: '...' },
+        { key: 'name', label: 'Name', control: 'text' },
+        { key: 'description', label: 'Description', control: 'text' },
+        { key: 'price', label: 'Price', control: 'number' },
         {
           key: 'gst',
           label: 'Tax',
@@ -65,7 +65,7 @@ export class ShippingMethodCrud {
       label: 'Disabled',
       rows: [
         { key: 'disabled', label: 'Disabled', control: 'toggle' },
-        { key: 'disabledMessage', label: 'Disabled message', control: 'text', placeholder: '...' },
+        { key: 'disabledMessage', label: 'Disabled message', control: 'text' },
       ],
     },
     {

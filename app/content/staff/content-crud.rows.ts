@@ -7,11 +7,10 @@ export const detailRows: readonly FieldRow<ContentPageRecord>[] = [
     label: 'Heading',
     key: 'heading',
     control: 'text',
-    placeholder: '...',
     expected: true,
     help: 'Heading, description and picture show in lists that lead to this page. What stands on the page itself is under “Elements”.',
   },
-  { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
+  { label: 'Description', key: 'description', control: 'text' },
   { label: 'Image', key: 'image', control: 'image' },
   { label: 'Icon', key: 'icon', control: 'icon' },
   {
@@ -50,7 +49,7 @@ export const codeHelp: Help = {
       'the property at the bottom of the "display" tab. It can also be placed immediately before or after your elements. By default a ' +
       'custom code block will be placed before your elements. You can position it after your elements by setting a meta tag on the code ' +
       'block to the value "position-after-elements".',
-    'If you are using a VueJs app in your template you need to ensure the app and loading element ids are individualized in the html and ' +
+    'If you are using a Vue app in your template you need to ensure the app and loading element ids are individualized in the html and ' +
       'the javascript. As well as the script id. Ie add string interpolated value to each of those and it will be substituted from the ' +
       'dynamic properties at runtime.',
   ],

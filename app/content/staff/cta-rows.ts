@@ -23,11 +23,11 @@ const queryParam: ElementKind<CtaElement['queryParams'][number]> = {
   note: ({ value }) => value,
   rows: [
     { label: 'Key', key: 'key', control: 'text', placeholder: 'key' },
-    { label: 'Value', key: 'value', control: 'textarea', placeholder: '...', when: ({ type }) => type === 'text' },
+    { label: 'Value', key: 'value', control: 'textarea', when: ({ type }) => type === 'text' },
   ],
 };
 
-const heading: Row = { label: 'Heading', key: 'cta', control: 'text', placeholder: '...' };
+const heading: Row = { label: 'Heading', key: 'cta', control: 'text' };
 const link: Row = { label: 'Link', key: 'route', control: 'link', placeholder: '/ or https:// or tel:' };
 const icon: Row = { label: 'Icon', key: 'icon', control: 'icon' };
 const color: Row = { label: 'Base color', key: 'color', control: 'choice', choices: colours };
@@ -48,7 +48,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
 
   const element: Row[] = [
     heading,
-    ...only(hasMore, [{ label: 'Description', key: 'description', control: 'textarea', placeholder: '...' }]),
+    ...only(hasMore, [{ label: 'Description', key: 'description', control: 'textarea' }]),
     link,
     { label: 'Media', control: 'heading' },
     ...only(hasMore, [{ label: 'Image', key: 'image', control: 'image' }]),
@@ -67,7 +67,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
     ...only(isTile, [
       { label: 'Link button', control: 'heading' },
       { label: 'Button', key: 'linkAsButton', control: 'toggle' },
-      { label: 'Button text', key: 'linkAsButtonCta', control: 'text', placeholder: '...', when: whenButton },
+      { label: 'Button text', key: 'linkAsButtonCta', control: 'text', when: whenButton },
       { label: 'Button icon', key: 'linkAsButtonIcon', control: 'icon', when: whenButton },
       { ...fill, when: whenButton },
       { label: 'Button shape', key: 'buttonShape', control: 'choice', choices: choices(['Round'], 'normal'), when: whenButton },
@@ -88,7 +88,6 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       label: 'Description opacity',
       key: 'descriptionOpacity',
       control: 'text',
-      placeholder: '...',
       when: ({ description }) => !!description,
     },
     { label: 'Media', control: 'heading' },
@@ -101,9 +100,9 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       placeholder: '1-12',
       when: ({ image, audio, video, icon }) => !!(image || audio || video || icon),
     },
-    { label: 'Force media height (px)', key: 'imageHeight', control: 'number', placeholder: '...' },
-    { label: 'Force media width (px)', key: 'imageWidth', control: 'number', placeholder: '...' },
-    { label: 'Image filter (CSS)', key: 'imageFilterCss', control: 'text', placeholder: '...', when: ({ image }) => !!image },
+    { label: 'Force media height (px)', key: 'imageHeight', control: 'number' },
+    { label: 'Force media width (px)', key: 'imageWidth', control: 'number' },
+    { label: 'Image filter (CSS)', key: 'imageFilterCss', control: 'text', when: ({ image }) => !!image },
     { label: 'Card', control: 'heading' },
     { label: 'Hide card', key: 'hideCard', control: 'toggle' },
     ...only(display === 'grid', [
@@ -115,7 +114,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
 
   const advanced: Row[] = [
     { label: 'When it is tapped', control: 'heading' },
-    { label: 'Alert message', key: 'alertMessage', control: 'text', placeholder: '...' },
+    { label: 'Alert message', key: 'alertMessage', control: 'text' },
     { label: 'Complete on CTA clicked', key: 'showCompleteOnCtaClicked', control: 'toggle' },
     { label: 'Sequence next on CTA clicked', key: 'triggerSequenceNextOnCtaClick', control: 'toggle' },
     { label: 'Add who presses it to a segment', control: 'heading' },
@@ -127,9 +126,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       placeholder: 'select',
       when: () => groups()?.length !== 0,
     },
-    ...only(isNew, [
-      { label: 'New segment', key: 'newUserGroupName', control: 'text', placeholder: '...', when: ({ addToGroup }) => !addToGroup },
-    ]),
+    ...only(isNew, [{ label: 'New segment', key: 'newUserGroupName', control: 'text', when: ({ addToGroup }) => !addToGroup }]),
     { label: 'More', control: 'heading' },
     { label: 'Query params', key: 'queryParams', control: 'list', of: queryParam },
     {

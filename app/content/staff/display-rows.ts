@@ -70,8 +70,8 @@ const text: Row[] = [
   { label: 'Description size', key: 'ctaDescriptionSize', control: 'style', style: 'descriptionSize', when: hasTexts },
   { label: 'Description weight', key: 'descriptionWeight', control: 'choice', choices: weightChoices },
   { label: 'Truncate text', key: 'wrapText', control: 'toggle' },
-  { label: 'Max lines heading', key: 'maxLengthHeading', control: 'number', placeholder: '...', when: ({ wrapText }) => wrapText },
-  { label: 'Max lines description', key: 'maxLengthDescription', control: 'number', placeholder: '...', when: ({ wrapText }) => wrapText },
+  { label: 'Max lines heading', key: 'maxLengthHeading', control: 'number', when: ({ wrapText }) => wrapText },
+  { label: 'Max lines description', key: 'maxLengthDescription', control: 'number', when: ({ wrapText }) => wrapText },
 ];
 
 const icons: Row[] = [

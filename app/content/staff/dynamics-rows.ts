@@ -3,8 +3,6 @@ import { takesList } from '#domain/dynamic-query';
 import type { Help } from '../../kit/editor-help.modal';
 import type { ElementKind, FieldRow } from '../../kit/field-rows';
 
-const placeholder = '...';
-
 const operators = ['<', '<=', '==', '>', '>=', '!=', 'array-contains', 'array-contains-any', 'in', 'not-in'];
 
 const hasType =
@@ -36,7 +34,7 @@ const filter: ElementKind<DynamicWhere & Record<string, unknown>> = {
   problem: ({ operator, valueType, staticProperty, queryProperty }) =>
     !staticProperty && !queryProperty ? 'Property is missing' : !operator && valueType !== 'geo' ? 'Operator is missing' : null,
   rows: [
-    { label: 'Property (static)', key: 'staticProperty', control: 'text', placeholder },
+    { label: 'Property (static)', key: 'staticProperty', control: 'text' },
     {
       label: 'Operator',
       key: 'operator',
@@ -59,10 +57,10 @@ const filter: ElementKind<DynamicWhere & Record<string, unknown>> = {
       ],
       also: ({ valueType }) => ({ staticValue: valueType === 'boolean' ? false : null }),
     },
-    { ...staticValue, control: 'text', placeholder, when: hasOne('string') },
+    { ...staticValue, control: 'text', when: hasOne('string') },
     { ...staticValue, control: 'text', placeholder: 'one, two, three', when: hasList },
     { ...staticValue, control: 'text', placeholder: 'lat,lng,rad(m)', when: hasType('geo') },
-    { ...staticValue, control: 'number', placeholder, when: hasOne('number') },
+    { ...staticValue, control: 'number', when: hasOne('number') },
     { ...staticValue, control: 'toggle', when: hasType('boolean') },
     { ...staticValue, control: 'date', asText: true, when: hasOne('date') },
     { ...staticValue, control: 'datetime', asText: true, when: hasOne('datetime') },
@@ -72,22 +70,19 @@ const filter: ElementKind<DynamicWhere & Record<string, unknown>> = {
       label: 'Property (query)',
       key: 'queryProperty',
       control: 'text',
-      placeholder,
       help: 'The name of a query parameter that names the property. Without it in the address, the static one counts.',
     },
     {
       label: 'Value (query)',
       key: 'queryValue',
       control: 'text',
-      placeholder,
       help: 'The name of a query parameter with the value, written as the static one. “uid” is the signed-in user.',
     },
-    { label: "Exclude if no QP's", key: 'dynamicWhereExcludeIfQueriesNotProvided', control: 'text', placeholder },
+    { label: 'Exclude if no query params', key: 'dynamicWhereExcludeIfQueriesNotProvided', control: 'text' },
     {
       label: "Exclude if QP's",
       key: 'dynamicWhereExcludeIfQueriesProvided',
       control: 'text',
-      placeholder,
       help: 'Names of query parameters, with commas and no blanks between them.',
     },
   ],
@@ -99,24 +94,23 @@ const order: ElementKind<DynamicOrder & Record<string, unknown>> = {
   title: ({ staticProperty }) => staticProperty,
   note: ({ direction }) => direction,
   rows: [
-    { label: 'Property (static)', key: 'staticProperty', control: 'text', placeholder, required: true },
+    { label: 'Property (static)', key: 'staticProperty', control: 'text', required: true },
     {
       label: 'Direction',
       key: 'direction',
       control: 'choice',
       choices: [
-        { value: 'asc', label: 'asc' },
-        { value: 'desc', label: 'desc' },
+        { value: 'asc', label: 'Ascending' },
+        { value: 'desc', label: 'Descending' },
       ],
     },
     { label: "From the page's address", control: 'heading' },
-    { label: 'Property (query)', key: 'queryProperty', control: 'text', placeholder },
-    { label: 'Apply sort if query params', key: 'applySortOnlyIfQueryParamSet', control: 'text', placeholder },
+    { label: 'Property (query)', key: 'queryProperty', control: 'text' },
+    { label: 'Apply sort if query params', key: 'applySortOnlyIfQueryParamSet', control: 'text' },
     {
       label: 'Exclude sort if query params',
       key: 'excludeSortOnlyIfQueryParamSet',
       control: 'text',
-      placeholder,
       help: 'Names of query parameters, with commas and no blanks between them.',
     },
   ],
@@ -149,7 +143,6 @@ export const queryRows: readonly FieldRow<ContentPageRecord>[] = [
     label: 'Iterate property',
     key: 'dynamicPathDocumentProperty',
     control: 'text',
-    placeholder,
     when: isDocument,
     help: 'The list inside the document. Without it, the document itself is shown.',
   },

@@ -41,7 +41,6 @@ type Template = (typeof templates)[number]['key'];
             } @else {
               <ion-input
                 labelPlacement="stacked"
-                placeholder="..."
                 [label]="name === 'rid' ? 'Rid' : 'Riid'"
                 [value]="asking().parameters[name] ?? ''"
                 (ionChange)="test(name, $any($event.detail.value))"
@@ -68,14 +67,7 @@ type Template = (typeof templates)[number]['key'];
     <ion-list>
       @for (template of templates; track template.key) {
         <ion-item>
-          <ion-textarea
-            labelPlacement="stacked"
-            autoGrow
-            [rows]="1"
-            placeholder=".."
-            [label]="template.label"
-            [formField]="$any(form())[template.key]"
-          />
+          <ion-textarea labelPlacement="stacked" autoGrow [rows]="1" [label]="template.label" [formField]="$any(form())[template.key]" />
           @if (dynamicDemoProperties().length) {
             <ion-button
               slot="end"

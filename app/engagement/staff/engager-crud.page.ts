@@ -41,8 +41,8 @@ export class EngagerCrudPage {
     fresh: () => ({ id: this.newId(), name: null, emoji: null }),
     title: ({ emoji, name }) => [emoji, name].filter(Boolean).join(' '),
     rows: [
-      { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
-      { label: 'Emoji', key: 'emoji', control: 'text', placeholder: '...' },
+      { label: 'Name', key: 'name', control: 'text' },
+      { label: 'Emoji', key: 'emoji', control: 'text' },
     ],
   };
 
@@ -51,7 +51,7 @@ export class EngagerCrudPage {
       value: 'details',
       label: 'Detail',
       rows: [
-        { label: 'Name', key: 'name', control: 'text', placeholder: '...', expected: true },
+        { label: 'Name', key: 'name', control: 'text', expected: true },
         { label: 'Comments', key: 'comments', control: 'toggle' },
         { label: 'Ratings', key: 'ratings', control: 'toggle' },
         {
@@ -59,7 +59,6 @@ export class EngagerCrudPage {
           key: 'ratingsTotalNumber',
           ...unused,
           control: 'number',
-          placeholder: '...',
           when: ({ ratings }) => ratings,
         },
         { label: 'Ratings icon', key: 'ratingsIcon', ...unused, control: 'icon', when: ({ ratings }) => ratings },

@@ -17,7 +17,7 @@ import { Question } from './question';
         type="tel"
         autocomplete="tel"
         [attr.aria-label]="field.name"
-        [placeholder]="settingOf(field, 'placeholder') ?? '...'"
+        [placeholder]="settingOf(field, 'placeholder') ?? ''"
         [value]="$any(field.value)"
         (ionInput)="question.answer($event.detail.value || null)"
       />
@@ -28,7 +28,7 @@ import { Question } from './question';
           inputmode="decimal"
           step="any"
           [attr.aria-label]="field.name"
-          [placeholder]="settingOf(field, 'placeholder') ?? '...'"
+          [placeholder]="settingOf(field, 'placeholder') ?? ''"
           [value]="$any(field.value)"
           (ionInput)="type($event.detail.value)"
         />

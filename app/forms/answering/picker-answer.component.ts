@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { asTitle } from '#domain/users';
 import { Overlays } from '../../platform/overlays/overlays.service';
 import { ChosenButtonComponent } from './chosen-button.component';
 import { Question } from './question';
@@ -6,11 +7,12 @@ import { Question } from './question';
 @Component({
   selector: 'app-picker-answer',
   imports: [ChosenButtonComponent],
-  template: ` <app-chosen-button class="capitalize" icon="list" [chosen]="$any(question.item().value)" (press)="showPicker()" /> `,
+  template: ` <app-chosen-button icon="list" [chosen]="asTitle($any(question.item().value))" (press)="showPicker()" /> `,
 })
 export class PickerAnswerComponent {
   private readonly overlays = inject(Overlays);
   protected readonly question = inject(Question);
+  protected readonly asTitle = asTitle;
 
   protected async showPicker() {
     const { PickerModal } = await import('./picker.modal');

@@ -7,6 +7,7 @@ import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { type FieldOption, pressed } from '#domain/forms/fields';
 import type { FormField } from '#domain/forms/form';
+import { asTitle } from '#domain/users';
 import { ChoiceListComponent, listOf } from '../../kit/choice-list.component';
 import { ModalHeaderComponent } from '../../kit/modal-header.component';
 import { PressedDirective } from '../../kit/pressed.directive';
@@ -17,7 +18,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
   selector: 'app-modal-select',
   imports: [ChoiceListComponent, IonButton, IonChip, IonContent, IonIcon, IonSearchbar, IonToolbar, ModalHeaderComponent, PressedDirective],
   template: `
-    <app-modal-header class="capitalize" [heading]="item().name ?? ''">
+    <app-modal-header [heading]="asTitle(item().name)">
       <ion-button end aria-label="Save" (click)="save()"><ion-icon slot="icon-only" name="save" aria-hidden="true" /></ion-button>
       @if (search()) {
         <ion-toolbar>
@@ -43,7 +44,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
     <ion-content>
       <div class="page">
         <app-choice-list
-          class="list capitalize"
+          class="list"
           [heading]="item().name ?? ''"
           [choices]="found()"
           [several]="several()"
@@ -66,6 +67,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
 })
 export class ModalSelectComponent {
   private readonly overlays = inject(Overlays);
+  protected readonly asTitle = asTitle;
 
   readonly item = input.required<FormField>();
   readonly options = input.required<readonly FieldOption[]>();
@@ -81,7 +83,7 @@ export class ModalSelectComponent {
   protected readonly found = computed(() => {
     const wanted = (this.searchTerm() || this.filterApplied()).trim().toLowerCase();
     const fitting = this.options().filter(({ label }) => label.toLowerCase().includes(wanted));
-    return fitting.map(({ id, label }) => ({ value: id, label }));
+    return fitting.map(({ id, label }) => ({ value: id, label: asTitle(label) }));
   });
 
   protected choose(id: unknown) {

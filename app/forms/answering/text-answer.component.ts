@@ -10,7 +10,7 @@ import { Question } from './question';
   imports: [IonInput, IonTextarea],
   template: `
     @let field = question.item();
-    @let placeholder = settingOf(field, 'placeholder') ?? '...';
+    @let placeholder = settingOf(field, 'placeholder') ?? '';
     @if (field.type === 'text_area') {
       <ion-textarea
         class="boxed"

@@ -5,7 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonList } from '@ionic/angular/ion-list';
 import type { FormSubmissionRecord } from '#domain/forms/form';
 import { keptName } from '#domain/user-records';
-import { capitalise } from '#domain/users';
+import { asTitle } from '#domain/users';
 import type { Help } from '../../kit/editor-help.modal';
 import { copyAddress } from '../../core/live-copy';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -53,7 +53,7 @@ const help: Help = {
               class="pictures"
               icon="person"
               [image]="submission.profileImage"
-              [heading]="(submission.status ? capitalise(submission.status) + ' - ' : '') + keptName(submission.name || submission.email)"
+              [heading]="(submission.status ? asTitle(submission.status) + ' - ' : '') + keptName(submission.name || submission.email)"
               [line]="submission.form?.name"
               (press)="seeFormDetail(submission)"
             />
@@ -67,7 +67,7 @@ const help: Help = {
   `,
 })
 export class FormSubmissionsManager {
-  protected readonly capitalise = capitalise;
+  protected readonly asTitle = asTitle;
   protected readonly keptName = keptName;
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);

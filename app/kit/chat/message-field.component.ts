@@ -24,7 +24,6 @@ import { coveredByKeyboard } from '../../platform/phone/keyboard';
             autoGrow
             autocapitalize="sentences"
             aria-label="Message"
-            placeholder="..."
             [rows]="1"
             [value]="text()"
             (ionInput)="text.set($event.detail.value ?? '')"

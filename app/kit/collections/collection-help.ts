@@ -1,6 +1,5 @@
+import { capital } from '#domain/users';
 import type { Help } from '../editor-help.modal';
-
-const capital = (text: string) => text[0]!.toUpperCase() + text.slice(1);
 
 /** How staff are told what to do with collections, which is the same everywhere but for the names of things. */
 export function collectionHelp(

@@ -65,7 +65,7 @@ import { type RowAction, type Stored, uploadAction } from './row-actions';
       }
       @if (loose().length) {
         <ion-list>
-          <app-list-row opens [heading]="'All ' + pages.plural" line="Some are in no collection." (press)="open()" />
+          <app-list-row opens [heading]="'All ' + pages.plural.toLowerCase()" line="Some are in no collection." (press)="open()" />
         </ion-list>
       }
     </app-staff-page>

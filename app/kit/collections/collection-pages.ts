@@ -66,8 +66,8 @@ export const collectionPages = <C extends Data, I extends Data>(pages: Collectio
 /** What most collections say of themselves. */
 export const aboutRows = <C extends Data>({ name = 'name', label = 'Name', picture = 'photo' }) =>
   [
-    { key: name, label, control: 'text', placeholder: '...', required: true },
-    { key: 'description', label: 'Description', control: 'textarea', placeholder: '...' },
+    { key: name, label, control: 'text', required: true },
+    { key: 'description', label: 'Description', control: 'textarea' },
     { key: picture, label: 'Image', control: 'image' },
     { key: 'icon', label: 'Icon', control: 'icon' },
   ] as unknown as readonly FieldRow<C>[];

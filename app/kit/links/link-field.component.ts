@@ -21,7 +21,7 @@ import { pickLinks } from './pick-links';
         inputmode="url"
         autocapitalize="off"
         [label]="label()"
-        [placeholder]="placeholder() ?? '...'"
+        [placeholder]="placeholder()"
         [value]="value()"
         [disabled]="disabled()"
         [helperText]="problem()"

@@ -12,6 +12,7 @@ import type { Data } from '#domain/documents';
 import { type CatalogueRow, catalogue, linkOutside, linkTo, newLinkOptions, pickedLink, recordsOf } from '#domain/link-catalogue';
 import type { RouteLink } from '#domain/menu';
 import { outsideAddress } from '#domain/outside';
+import { asTitle } from '#domain/users';
 import { live } from '../../core/live';
 import { ownAddress } from '../../core/own-address';
 import { Overlays } from '../../platform/overlays/overlays.service';
@@ -131,7 +132,7 @@ interface Row {
           <img loading="lazy" width="20" height="20" alt="" [src]="entry.link.image" />
         }
         <span>
-          <span class="capitalize">{{ entry.label }}</span>
+          <span>{{ asTitle(entry.label) }}</span>
           @if (entry.note) {
             <small>{{ entry.note }}</small>
           }
@@ -199,6 +200,7 @@ interface Row {
   `,
 })
 export class LinkSelectorModal {
+  protected readonly asTitle = asTitle;
   private readonly database = inject(DATABASE);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly overlays = inject(Overlays);

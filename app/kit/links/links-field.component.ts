@@ -27,7 +27,6 @@ import { pickLinks } from './pick-links';
         <ion-input
           inputmode="url"
           autocapitalize="off"
-          placeholder="..."
           [attr.aria-label]="label() + ' ' + ($index + 1)"
           [value]="route"
           (ionInput)="set(routes().with($index, $any($event.detail.value) ?? ''))"

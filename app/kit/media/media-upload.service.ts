@@ -37,7 +37,7 @@ export class MediaUploadService {
       return await readDataUrl(isNative() ? new Blob([file], { type }) : file);
     } catch (error) {
       console.warn(error);
-      await this.feedback.presentToast('could not get media from device', 1000);
+      await this.feedback.presentToast('Could not get media from device', 1000);
       throw 'error';
     }
   }
@@ -92,7 +92,7 @@ export class MediaUploadService {
   async checkFile(file: File | null | undefined): Promise<boolean> {
     if (!file) await this.feedback.presentAlert('None', null, 'No file selected');
     else if (this.isSmallEnough(file)) return true;
-    else await this.feedback.presentAlert('Note', null, 'cannot upload : 50mb file size limit applies');
+    else await this.feedback.presentAlert('Note', null, 'Can’t upload: files have 50 MB at most');
     return false;
   }
 }

@@ -66,7 +66,7 @@ export class MemberMediaService {
   /** Whether a file may be uploaded. Says so when it is too large. */
   async fits({ size }: File): Promise<boolean> {
     if (size <= mostBytes) return true;
-    await this.feedback.presentToast('cannot upload : 50mb file size limit applies', 2000);
+    await this.feedback.presentToast('Can’t upload: files have 50 MB at most', 2000);
     return false;
   }
 

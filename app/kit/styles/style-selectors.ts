@@ -2,6 +2,7 @@ import { type FilterEffect, type ImageFilter, filtersData, imageFilter } from '#
 import type { Custom, FourSizes, StyleText } from '#domain/style-texts';
 import { border, borderRadius, borderSides, borderStyles, minimumHeight, sideNames, spacing, textSize } from '#domain/style-texts';
 import { units, updateValues } from '#domain/style-texts';
+import { capital } from '#domain/users';
 import type { Any, Choice, FieldRow } from '../field-rows';
 
 /** How staff set one style without writing CSS. */
@@ -12,8 +13,6 @@ export interface StyleSelector {
   /** Its trash button resets the controls only. What is stored stays until the next save. */
   keepsValue?: true;
 }
-
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
 
 const fourSizes = (style: StyleText<FourSizes>, labels: string[], choices: readonly Choice[]): StyleSelector => {
   const rows: FieldRow[] = [
@@ -36,7 +35,7 @@ const length = (label: string, choices: readonly Choice[]): FieldRow[] => [
 const orCustom = ({ custom }: Custom, rows: readonly FieldRow[]): FieldRow[] => [
   ...(custom ? [] : rows),
   { label: 'Custom', key: 'custom', control: 'toggle' },
-  ...(custom ? [{ label: 'Css', key: 'css', control: 'text' } as const] : []),
+  ...(custom ? [{ label: 'CSS', key: 'css', control: 'text' } as const] : []),
 ];
 
 const textSizeOf = (id: string): StyleSelector => ({ text: () => textSize(id), rows: () => length('Size', units.textSize) });

@@ -49,7 +49,6 @@ import { otherMoney } from './other-money';
           <ion-input
             labelPlacement="stacked"
             label="Postcode"
-            placeholder="..."
             [value]="field().value() || ''"
             (ionInput)="field().value.set($event.detail.value)"
           />

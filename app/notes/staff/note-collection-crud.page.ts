@@ -63,8 +63,8 @@ export class NoteCollectionCrud {
       value: 'details',
       label: 'Detail',
       rows: [
-        { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
-        { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+        { label: 'Name', key: 'name', control: 'text', required: true },
+        { label: 'Description', key: 'description', control: 'textarea' },
         { label: 'Image', key: 'image', control: 'image' },
         { label: 'Icon', key: 'icon', control: 'icon' },
         {

@@ -109,7 +109,7 @@ export class CheckoutPage {
     if (!program) return null;
     const cost = (product.rewardCost ?? 0) * quantity;
     const price = `${cost} ${this.rewards.returnProgramUnit(program, cost)}`;
-    return rewardActive ? `using ${price}` : `use ${price}?`;
+    return rewardActive ? `using ${price}` : `use ${price}`;
   }
 
   protected readonly methods = computed(() =>
@@ -192,7 +192,7 @@ export class CheckoutPage {
     this.analytics.sendEvent('checkout_progress', step, null, null, { checkout_step: step, checkout_option: null });
   }
 
-  private readonly claim = (place: DiscountPlace) => this.codes.enter(place, 'Please enter your discount code below', 'code');
+  private readonly claim = (place: DiscountPlace) => this.codes.enter(place);
 
   protected async removeDiscountCode(): Promise<void> {
     if (await this.codes.asksToRemove()) this.orders.activeDiscountCode.set(null);

@@ -73,7 +73,7 @@ import { Overlays } from '../../platform/overlays/overlays.service';
             </app-list-row>
           }
         </div>
-        <p class="id muted">id: {{ its.id }}</p>
+        <p class="id muted">ID: {{ its.id }}</p>
       } @else {
         <app-gone [of]="order" icon="cube-outline" from="/purchases" own />
       }

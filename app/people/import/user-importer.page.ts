@@ -172,7 +172,7 @@ export class UserImporter {
       },
       locked: ({ newGroupAllName }) => !!newGroupAllName,
     },
-    { label: 'New group all', key: 'newGroupAllName', control: 'text', placeholder: '...', locked: ({ addAllToGroup }) => !!addAllToGroup },
+    { label: 'New group all', key: 'newGroupAllName', control: 'text', locked: ({ addAllToGroup }) => !!addAllToGroup },
     { label: 'Update existing', key: 'updateExisting', control: 'toggle' },
     { label: 'First name regex', key: 'firstNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },
     { label: 'Last name regex', key: 'lastNameSplittingTemplate', control: 'text', placeholder: '/xxx/g', when: this.splitsNames },

@@ -43,7 +43,7 @@ export class RewardLogNoteModal {
   private readonly read = linkedSignal(() => this.log().note ?? '');
   private readonly typed = linkedSignal(() => ({ note: this.read() }));
   protected readonly form = form(this.typed);
-  protected readonly rows: FieldRow<{ note: string }>[] = [{ label: 'Note', key: 'note', control: 'textarea', placeholder: '...' }];
+  protected readonly rows: FieldRow<{ note: string }>[] = [{ label: 'Note', key: 'note', control: 'textarea' }];
   protected readonly saving = signal(false);
 
   private readonly changed = () => this.typed().note !== this.read();

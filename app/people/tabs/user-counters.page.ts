@@ -56,7 +56,7 @@ export class UserCountersPage {
     const { data, role } = await this.overlays.ask({
       header: 'Adjust',
       message: 'Enter a positive or negative value to adjust by',
-      inputs: [{ name: 'amount', type: 'number', placeholder: '..', attributes: { 'aria-label': 'Amount' } }],
+      inputs: [{ name: 'amount', type: 'number', attributes: { 'aria-label': 'Amount' } }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Logs', role: 'logs' },

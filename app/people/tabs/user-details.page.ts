@@ -244,7 +244,7 @@ export class UserDetailPage {
       subHeader: "Changing email involves updating the email address associated with a user's account.",
       message:
         'Has somebody else got in with the old one? “Sign out everywhere” keeps them out, and sends the new address a link for a new password.',
-      inputs: [{ name: 'email', type: 'email', placeholder: '...' }],
+      inputs: [{ name: 'email', type: 'email', attributes: { 'aria-label': 'Email' } }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Sign out everywhere', role: 'taken', handler },
@@ -254,7 +254,7 @@ export class UserDetailPage {
     if (role !== 'continue' && role !== 'taken') return;
     const [email, isTaken] = [data!.values['email']!, role === 'taken'];
     const done = await this.done((password) => firstValueFrom(this.auth.changeEmail(this.member.uid, email, password, isTaken)));
-    if (done !== null) await this.feedback.presentToast(done ? 'update user email' : 'an error occurred', 1000);
+    if (done !== null) await this.feedback.presentToast(done ? 'Email changed' : 'An error occurred', 1000);
   }
 
   /**

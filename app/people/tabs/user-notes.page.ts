@@ -70,9 +70,9 @@ export class UserNotesPage {
   protected readonly linesOf = ({ addedBy, collection, addedAt, archivedAt }: CustomerNoteRecord) => {
     const own = (what: string, time: unknown) => addedBy === 'customer' && time instanceof Date && `${what}: ${dateText(time)}`;
     return [
-      collection && `collection: ${this.notebooks.returnNoteCollection(collection)}`,
-      own('added', addedAt),
-      own('archived', archivedAt),
+      collection && `Collection: ${this.notebooks.returnNoteCollection(collection)}`,
+      own('Added', addedAt),
+      own('Archived', archivedAt),
     ].filter(Boolean);
   };
 }

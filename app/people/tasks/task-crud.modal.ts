@@ -27,7 +27,7 @@ import { staffChoice } from '../staff-choice';
 import { returnPriorityColor } from './priority';
 import { assignedTo, noteKind, subtaskKind, withinAYear } from './task-lists';
 
-const beginnings: Record<string, string> = { email: 'Sent email. ', sms: 'Sent sms. ', call: 'Called on phone. ' };
+const beginnings: Record<string, string> = { email: 'Sent email. ', sms: 'Sent SMS. ', call: 'Called on phone. ' };
 
 const outcomes = [
   { label: 'NoAnswer', content: 'Called on phone. No answer.' },
@@ -109,7 +109,6 @@ export const taskSheet = { breakpoints: [0, 1], initialBreakpoint: 1 };
               <ion-item>
                 <ion-textarea
                   aria-label="Note"
-                  placeholder="..."
                   autoGrow
                   [rows]="6"
                   [value]="subjectNote.record().content"
@@ -118,7 +117,7 @@ export const taskSheet = { breakpoints: [0, 1], initialBreakpoint: 1 };
               </ion-item>
               @if (mode() === 'add') {
                 <ion-item>
-                  <ion-toggle [checked]="taskEditorOn()" (ionChange)="noteAddTask($event.detail.checked)">Add task?</ion-toggle>
+                  <ion-toggle [checked]="taskEditorOn()" (ionChange)="noteAddTask($event.detail.checked)">Add task</ion-toggle>
                 </ion-item>
               }
             </div>
@@ -236,8 +235,8 @@ export class TaskCrudModal {
       value: 'basic',
       label: 'Basic',
       rows: [
-        { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
-        { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+        { label: 'Name', key: 'name', control: 'text' },
+        { label: 'Description', key: 'description', control: 'textarea' },
         {
           label: 'Due date',
           key: 'dueTime',

@@ -32,7 +32,7 @@ export const subtaskKind = ({ people, peopleChoices }: StaffChoice, tick: (subta
   note: ({ date, assignedToName }) => [date && dayText(date), assignedToName].filter(Boolean).join(' · '),
   image: ({ assignedToProfile }) => assignedToProfile,
   rows: [
-    { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
+    { label: 'Description', key: 'description', control: 'text' },
     { label: 'Date', key: 'date', control: 'date', asText: true, ...withinAYear() },
     {
       label: 'Assign to team member',
@@ -53,7 +53,7 @@ export const noteKind: ElementKind<StaffTaskRecord['notes'][number] & WithElemen
   name: 'Note',
   fresh: () => ({ description: '', ...newElementId() }),
   title: ({ description }) => description,
-  rows: [{ label: 'Description', key: 'description', control: 'text', placeholder: '...' }],
+  rows: [{ label: 'Description', key: 'description', control: 'text' }],
 };
 
 /** What pickers of a date offer. */

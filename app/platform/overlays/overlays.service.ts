@@ -160,7 +160,7 @@ export class Overlays {
     const { data, role } = await this.ask({
       header,
       message,
-      inputs: [{ name: 'text', type: 'text', ...input }],
+      inputs: [{ name: 'text', type: 'text', ...input, attributes: { 'aria-label': header, ...input.attributes } }],
       buttons: [
         { text: 'Cancel', role: 'cancel', cssClass: 'secondary' },
         { text: yes, role: 'done' },

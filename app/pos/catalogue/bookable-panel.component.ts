@@ -45,7 +45,7 @@ const step = 5;
               (press)="choose(item)"
             >
               @if (bookable()?.disabled || item.full) {
-                <ion-badge slot="end" color="danger">disabled</ion-badge>
+                <ion-badge slot="end" color="danger">Disabled</ion-badge>
               }
               @if (item.number || item.capacity) {
                 <ion-badge slot="end" [color]="item.startTime ? returnCapaityColor(item.number, item.capacity) : 'light'">
@@ -53,7 +53,7 @@ const step = 5;
                 </ion-badge>
               }
               @if (on) {
-                <ion-icon slot="end" name="checkmark" aria-label="chosen" />
+                <ion-icon slot="end" name="checkmark" aria-label="Chosen" />
               }
             </app-list-row>
           }
@@ -74,7 +74,7 @@ const step = 5;
       <app-pos-codes kind="bookable" [of]="bookable()?.id ?? ''" />
       @if (full().length) {
         <ion-item last>
-          <ion-toggle [checked]="toggleWaitlist()" (ionChange)="toggleWaitlist.set($event.detail.checked)"> Add to waitlist? </ion-toggle>
+          <ion-toggle [checked]="toggleWaitlist()" (ionChange)="toggleWaitlist.set($event.detail.checked)"> Add to waitlist </ion-toggle>
         </ion-item>
       }
     </app-pos-panel>

@@ -33,7 +33,7 @@ const panels: Record<CatalogueMode, Type<unknown>> = {
           [note]="kind().price?.(record)"
           (press)="close()"
         >
-          <ion-icon slot="end" name="close" aria-label="close" />
+          <ion-icon slot="end" name="close" aria-label="Close" />
         </app-list-row>
         <ng-container *ngComponentOutlet="panel()" />
       </div>

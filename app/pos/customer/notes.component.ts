@@ -20,18 +20,11 @@ import { PartComponent } from '../part.component';
             autoGrow
             labelPlacement="stacked"
             label="Note"
-            placeholder="..."
             [value]="pos.userNotes()"
             (ionInput)="pos.userNotes.set($event.detail.value || null)"
           />
         </ion-item>
-        <app-choice-field
-          label="As"
-          placeholder=".."
-          [choices]="modes()"
-          [value]="pos.noteMode()"
-          (valueChange)="pos.userNotesMode.set($any($event))"
-        />
+        <app-choice-field label="As" [choices]="modes()" [value]="pos.noteMode()" (valueChange)="pos.userNotesMode.set($any($event))" />
         <ion-button expand="block" fill="outline" [disabled]="!pos.userNotes()" (click)="confirmNote()">
           <ion-icon slot="start" name="add" aria-hidden="true" />Add
         </ion-button>
@@ -43,7 +36,6 @@ import { PartComponent } from '../part.component';
               autoGrow
               labelPlacement="stacked"
               label="Task"
-              placeholder="..."
               [value]="pos.userTaskText()"
               (ionInput)="pos.userTaskText.set($event.detail.value || null)"
             />
@@ -77,8 +69,8 @@ export class CustomerNotesComponent {
   protected readonly showUserTask = signal(false);
 
   protected readonly modes = computed(() => [
-    ...(this.pos.guestDesignation() ? [] : [{ value: 'record', label: 'record (crm)' }]),
-    ...(this.pos.hasPaidLines() ? [{ value: 'invoice', label: 'invoice (note)' }] : []),
+    ...(this.pos.guestDesignation() ? [] : [{ value: 'record', label: 'Record (CRM)' }]),
+    ...(this.pos.hasPaidLines() ? [{ value: 'invoice', label: 'Invoice (note)' }] : []),
   ]);
 
   protected confirmNote() {

@@ -50,9 +50,9 @@ export class CustomerSegmentsComponent {
 
   protected readonly signOf = (segment: SegmentRecord) => {
     const mark = this.pos.markOf(segment);
-    if (mark === 'activate') return { icon: 'checkmark-circle', color: 'success', label: 'joins' };
-    if (mark === 'deactivate') return { icon: 'close-circle', color: 'danger', label: 'leaves' };
-    return this.pos.isMember(segment) ? { icon: 'person', color: 'medium', label: 'member' } : null;
+    if (mark === 'activate') return { icon: 'checkmark-circle', color: 'success', label: 'Joins' };
+    if (mark === 'deactivate') return { icon: 'close-circle', color: 'danger', label: 'Leaves' };
+    return this.pos.isMember(segment) ? { icon: 'person', color: 'medium', label: 'Member' } : null;
   };
 
   protected save() {

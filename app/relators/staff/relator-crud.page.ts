@@ -106,7 +106,7 @@ export class RelatorCrudPage {
     note: (level) =>
       [level.autoAssign && 'everybody has it', this.allowsNothing(level) && 'allows nothing yet'].filter(Boolean).join(', ') || null,
     rows: [
-      { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
+      { label: 'Name', key: 'name', control: 'text' },
       {
         label: 'Auto assign',
         key: 'autoAssign',
@@ -122,7 +122,7 @@ export class RelatorCrudPage {
       this.may('Add', 'createForms'),
       this.may('Edit', 'updateForms'),
       this.may('Delete', 'deleteForms'),
-      { label: 'Id', control: 'reading', text: ({ id }) => id },
+      { label: 'ID', control: 'reading', text: ({ id }) => id },
     ],
   };
   private readonly assignment: ElementKind<RelatorAssignment> = {
@@ -130,7 +130,7 @@ export class RelatorCrudPage {
     fresh: () => newAssignment(this.database.newId()),
     icon: ({ icon }) => icon,
     rows: [
-      { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
+      { label: 'Name', key: 'name', control: 'text' },
       { label: 'Cannot add manually', key: 'noManualManagement', control: 'toggle' },
       { label: 'Icon', key: 'icon', control: 'icon' },
     ],
@@ -141,7 +141,7 @@ export class RelatorCrudPage {
       value: 'details',
       label: 'Details',
       rows: [
-        { label: 'Name', key: 'name', control: 'text', required: true, placeholder: '...' },
+        { label: 'Name', key: 'name', control: 'text', required: true },
         { label: 'Description', key: 'description', control: 'textarea' },
         { label: 'Image', key: 'image', control: 'image' },
         { label: 'Icon', key: 'icon', control: 'icon' },

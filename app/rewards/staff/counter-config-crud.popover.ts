@@ -32,10 +32,10 @@ const howOften: Partial<Record<RewardAssetType, string>> = {
 
 const amounts = (type: RuleType, about: RewardAssetType | null): readonly Row[] =>
   type === 'earner'
-    ? [{ label: 'Earns', key: 'earns', control: 'number', placeholder: '...', help: howOften[about!] }]
+    ? [{ label: 'Earns', key: 'earns', control: 'number', help: howOften[about!] }]
     : [
-        { label: 'Claim cost', key: 'claimCost', control: 'number', placeholder: '...' },
-        { label: 'Claim discount (%)', key: 'claimDiscount', control: 'number', placeholder: '...' },
+        { label: 'Claim cost', key: 'claimCost', control: 'number' },
+        { label: 'Claim discount (%)', key: 'claimDiscount', control: 'number' },
       ];
 
 const noPart = { selectedSubAssetId: null, selectedSubAssetName: null, formFeildMultiplerId: null };

@@ -137,8 +137,8 @@ export class CounterCrud {
       value: 'details',
       label: 'Details',
       rows: [
-        { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
-        { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+        { label: 'Name', key: 'name', control: 'text', required: true },
+        { label: 'Description', key: 'description', control: 'textarea' },
         { label: 'Unit (singular)', key: 'rewardUnit', control: 'text', placeholder: 'point,token...' },
         { label: 'Unit (plural)', key: 'rewardUnitPlural', control: 'text', placeholder: 'point,tokens...' },
         {
@@ -178,7 +178,7 @@ export class CounterCrud {
           control: 'sheet',
           rows: [
             { label: 'Enable', key: 'leaderboard', control: 'toggle' },
-            { label: 'Length', key: 'leaderboardLength', control: 'number', placeholder: '...', when: ({ leaderboard }) => leaderboard },
+            { label: 'Length', key: 'leaderboardLength', control: 'number', when: ({ leaderboard }) => leaderboard },
             { label: 'Inspect', key: 'leaderboard', control: 'own', when: ({ leaderboard, id }) => leaderboard && !!id },
           ],
         },

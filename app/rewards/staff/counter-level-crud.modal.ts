@@ -18,11 +18,11 @@ export const level: ElementKind<RewardLevel> = {
   icon: ({ icon }) => icon,
   note: ({ lowerNumber, upperNumber }) => `${lowerNumber ?? 0} - ${upperNumber ?? 0}`,
   rows: [
-    { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
-    { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
-    { label: 'Lower limit', key: 'lowerNumber', control: 'number', placeholder: '...' },
-    { label: 'Upper limit', key: 'upperNumber', control: 'number', placeholder: '...' },
-    { label: 'Color', key: 'color', control: 'text', placeholder: '...' },
+    { label: 'Name', key: 'name', control: 'text' },
+    { label: 'Description', key: 'description', control: 'textarea' },
+    { label: 'Lower limit', key: 'lowerNumber', control: 'number' },
+    { label: 'Upper limit', key: 'upperNumber', control: 'number' },
+    { label: 'Color', key: 'color', control: 'text' },
     { label: 'Icon', key: 'icon', control: 'icon' },
   ],
   modal: () => Promise.resolve(CounterLevelCrudModal),
@@ -43,7 +43,6 @@ export const level: ElementKind<RewardLevel> = {
               type="number"
               inputmode="decimal"
               label="Series up to"
-              placeholder="..."
               [value]="upperLimit()"
               (ionInput)="upperLimit.set($any($event.target).value === '' ? null : +$any($event.target).value)"
             />

@@ -16,6 +16,7 @@ export function engaging(message: Signal<ShownMessage>, engager: Signal<EngagerR
   );
   /** The first press shows at once, too. */
   const summary = computed<EngagementSummaryRecord>(() => stored() ?? {});
+  const comments = computed(() => summary().comments ?? 0);
 
   const engage = (reaction: string | null, comment: boolean, share: boolean) =>
     service.engage(engager().id!, message().id!, reaction, comment, share, summary());
@@ -29,7 +30,8 @@ export function engaging(message: Signal<ShownMessage>, engager: Signal<EngagerR
         own: service.isOwn(summary(), id),
       })),
     ),
-    comments: computed(() => summary().comments ?? 0),
+    comments,
+    commentsText: computed(() => (comments() === 1 ? '1 comment' : `${comments()} comments`)),
     react: (reaction: string) => engage(reaction, false, false),
     comment: () => engage(null, true, false),
     share: () => engage(null, false, true),

@@ -18,7 +18,7 @@ import { ReactionsComponent } from './reactions.component';
         <app-reactions [reactions]="its.reactions()" (press)="its.react($event)" />
       }
       @case ('comments') {
-        <ion-button fill="outline" (click)="comment()">{{ its.comments() }} comments</ion-button>
+        <ion-button fill="outline" (click)="comment()">{{ its.commentsText() }}</ion-button>
       }
     }
   `,

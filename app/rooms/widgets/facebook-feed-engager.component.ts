@@ -18,7 +18,7 @@ import { ReactionsComponent } from './reactions.component';
           <button type="button" (click)="its.comment()">Reviews</button>
         }
         @if (engager().comments || its.comments()) {
-          <button type="button" (click)="its.comment()">{{ its.comments() }} comments</button>
+          <button type="button" (click)="its.comment()">{{ its.commentsText() }}</button>
         }
       </div>
     </div>

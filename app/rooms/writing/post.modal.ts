@@ -3,7 +3,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
@@ -24,7 +23,6 @@ import type { RoomDraft } from './room-draft';
     IonContent,
     IonFooter,
     IonIcon,
-    IonInput,
     IonItem,
     IonList,
     IonTextarea,
@@ -38,24 +36,13 @@ import type { RoomDraft } from './room-draft';
     <app-modal-header heading="Post" />
     <ion-content>
       <div class="page form">
-        <ion-list>
-          <ion-item>
-            <ion-input
-              label="Title"
-              labelPlacement="stacked"
-              placeholder="..."
-              autocapitalize="sentences"
-              [value]="its.title()"
-              (ionInput)="its.title.set($event.detail.value ?? '')"
-            />
-          </ion-item>
-          @if (its.offered().text) {
+        @if (its.offered().text) {
+          <ion-list>
             <ion-item>
               <ion-textarea
                 autoGrow
                 label="Content"
                 labelPlacement="stacked"
-                placeholder="..."
                 autocapitalize="sentences"
                 [rows]="4"
                 [value]="its.text()"
@@ -64,8 +51,8 @@ import type { RoomDraft } from './room-draft';
                 (ionBlur)="state().setTyping(false)"
               />
             </ion-item>
-          }
-        </ion-list>
+          </ion-list>
+        }
         <div class="media">
           <app-media-buttons [draft]="its" />
           <app-mic-button [draft]="its" />

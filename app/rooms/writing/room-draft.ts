@@ -27,7 +27,6 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
   const library = inject(MemberMediaService);
   const sending = inject(SendingService);
 
-  const title = signal('');
   const text = signal('');
   const media = signal<Partial<Record<MediaKind, Attached>>>({});
   const recording = signal<Recording | null>(null);
@@ -45,7 +44,6 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
 
   const remove = (kind: MediaKind) => media.update(({ [kind]: _, ...others }) => others);
   const clear = () => {
-    title.set('');
     text.set('');
     media.set({});
   };
@@ -53,7 +51,6 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
   effect(() => {
     // What couldn't be sent is there again
     for (const back of sending.takeBack<InteractionRecord>(chatOf(room()))) {
-      title.update((now) => now || (back.title ?? ''));
       text.update((now) => [back.text, now].filter(Boolean).join('\n'));
       for (const kind of mediaKinds) {
         const url = back[kind];
@@ -63,13 +60,12 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
   });
   const written = () => {
     const stored = Object.entries(media()).filter(([, { url }]) => url);
-    return title() || text() || stored.length ? { title: title(), text: text(), media: Object.fromEntries(stored) } : null;
+    return text() || stored.length ? { text: text(), media: Object.fromEntries(stored) } : null;
   };
   keepTyped(
     computed(() => chatOf(room())),
     written,
     (kept) => {
-      title.update((now) => now || kept.title);
       text.update((now) => now || kept.text);
       media.update((now) => ({
         ...Object.fromEntries(Object.entries(kept.media).map(([kind, { url }]) => [kind, { preview: url!, url }])),
@@ -122,7 +118,6 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
   }
 
   return {
-    title,
     text,
     media: media.asReadonly(),
     attached,
@@ -156,7 +151,7 @@ export function roomDraft(room: () => string, config: () => InteractorConfigReco
         senderUid: member.uid,
         senderName: toldName(member) || 'Member',
         senderProfileImage: member.photo ?? null,
-        title: title() || null,
+        title: null,
         text: text() || null,
         image: urlOf('image'),
         video: urlOf('video'),

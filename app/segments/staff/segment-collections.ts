@@ -14,7 +14,7 @@ export const segmentCollections: CollectionPages<SegmentCollectionRecord, Segmen
   merge: false,
   capitalizesItems: true,
   tabs: [
-    { value: 'group', label: 'Detail', rows: [{ key: 'name', label: 'Name', control: 'text', placeholder: '...', required: true }] },
+    { value: 'group', label: 'Detail', rows: [{ key: 'name', label: 'Name', control: 'text', required: true }] },
     {
       value: 'restrict',
       label: 'Restrict',

@@ -22,7 +22,7 @@ const rows: readonly FieldRow<DiscountCode>[] = [
     ],
   },
   { key: 'percentage', label: 'Amount (%)', control: 'slider', min: 0, max: 100, step: 1, when: ({ type }) => type === 'percentage' },
-  { key: 'fixedDiscount', label: 'Amount ($)', control: 'number', placeholder: '..', when: ({ type }) => type === 'fixed' },
+  { key: 'fixedDiscount', label: 'Amount ($)', control: 'number', when: ({ type }) => type === 'fixed' },
 ];
 
 /** Asks whether a thing is to be shown to a segment only, or hidden from it, or what the segment saves on it. It stores nothing. */

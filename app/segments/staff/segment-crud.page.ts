@@ -49,8 +49,8 @@ export class SegmentCrud {
       value: 'group',
       label: 'Detail',
       rows: [
-        { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
-        { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
+        { label: 'Name', key: 'name', control: 'text', required: true },
+        { label: 'Description', key: 'description', control: 'text' },
         { label: 'Icon (non member)', key: 'icon', control: 'icon' },
         { label: 'Icon (member)', key: 'iconMember', control: 'icon' },
       ],

@@ -41,7 +41,7 @@ import { SegmentBoardComponent } from './segment-board.component';
             </div>
           </div>
         }
-        <ion-button expand="block" [disabled]="searching() || form().invalid()" (click)="find()">search</ion-button>
+        <ion-button expand="block" [disabled]="searching() || form().invalid()" (click)="find()">Search</ion-button>
         @if (searching() || failure()) {
           <app-empty [loading]="searching()" [failure]="failure()" />
         } @else if (found(); as people) {
@@ -105,7 +105,7 @@ export class SegmentMemberReport {
   );
   protected readonly title = computed(() => {
     if (!this.search) return this.userGroupCollection()?.name ?? '';
-    return [this.segment()?.name, this.search.title].filter(Boolean).join(' ');
+    return [this.segment()?.name, this.search.title.toLowerCase()].filter(Boolean).join(' ');
   });
 
   protected readonly searching = signal(false);

@@ -30,7 +30,7 @@ import { SequenceCompletionCrudModal } from './sequence-completion-crud.modal';
             <ion-icon slot="start" name="caret-forward" color="medium" aria-hidden="true" />
           </app-list-row>
           @for (interval of run.sequence.intervals; track $index) {
-            <app-list-row [heading]="nameOf(interval)" [line]="'complete at: ' + dateText(interval.completeTime ?? run.end, null, 'time')">
+            <app-list-row [heading]="nameOf(interval)" [line]="'Complete at: ' + dateText(interval.completeTime ?? run.end, null, 'time')">
               <ion-icon
                 slot="start"
                 [name]="interval.complete ? 'checkmark' : 'close'"

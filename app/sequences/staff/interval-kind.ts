@@ -14,11 +14,11 @@ export const intervalKind = (developer: () => boolean): ElementKind<SequenceInte
     return `${type}${isTimer(interval) ? ` -- ${length ?? 0}` : ''}${onStartRoute ? `, page: ${onStartRoute}` : ''}`;
   },
   rows: [
-    { label: 'Name', key: 'name', control: 'text', placeholder: '..' },
+    { label: 'Name', key: 'name', control: 'text' },
     { label: 'Type', key: 'type', control: 'choice', choices: ['timer', 'triggered'].map((value) => ({ value, label: value })) },
     { label: 'Time (s)', key: 'length', control: 'number', placeholder: 'seconds', when: isTimer },
-    { label: 'Description', key: 'onStartMessage', control: 'textarea', placeholder: '...' },
-    { label: 'Link', key: 'onStartRoute', control: 'link', placeholder: '...' },
+    { label: 'Description', key: 'onStartMessage', control: 'textarea' },
+    { label: 'Link', key: 'onStartRoute', control: 'link' },
 
     { label: 'Instructions', control: 'heading', read: developer },
     {

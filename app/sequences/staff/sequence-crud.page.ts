@@ -29,7 +29,7 @@ const colour = (label: string, key: 'contentColor' | 'inactiveColor' | 'activeCo
   label,
   key,
   control: 'choice',
-  choices: [{ value: null, label: 'null', short: '' }, ...colours],
+  choices: [{ value: null, label: 'None', short: '' }, ...colours],
 });
 
 /** Each sequence has its own, also when it is added again because the answer to the first time was lost. */
@@ -67,7 +67,6 @@ const segmentOf = (sequence: string) => `completed-${sequence}`;
           <ion-input
             labelPlacement="stacked"
             label="New segment"
-            placeholder="..."
             [value]="newUserGroupName()"
             (ionInput)="newUserGroupName.set($event.detail.value ?? '')"
           />
@@ -115,8 +114,8 @@ export class SequenceCrud {
       value: 'details',
       label: 'Details',
       rows: [
-        { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
-        { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+        { label: 'Name', key: 'name', control: 'text', required: true },
+        { label: 'Description', key: 'description', control: 'textarea' },
         { label: 'Image', key: 'image', control: 'image' },
         { label: 'Icon', key: 'icon', control: 'icon' },
       ],

@@ -34,7 +34,7 @@ const tabs: readonly EditorTab<ProductOptionRecord>[] = [
     rows: [
       { label: 'Group', key: 'categoryGroup', control: 'own' },
       { label: 'Category', key: 'category', control: 'own' },
-      { label: 'Name', key: 'name', control: 'text', placeholder: '...', expected: true },
+      { label: 'Name', key: 'name', control: 'text', expected: true },
       { label: 'Price', key: 'price', control: 'number', placeholder: '0' },
     ],
   },
@@ -60,7 +60,7 @@ const tabs: readonly EditorTab<ProductOptionRecord>[] = [
       @for (row of picked; track row.key) {
         <ng-template [appRow]="row.key" let-field>
           <ion-item>
-            <ion-input labelPlacement="stacked" placeholder="..." [label]="row.label" [formField]="$any(field)" />
+            <ion-input labelPlacement="stacked" [label]="row.label" [formField]="$any(field)" />
             <ion-button slot="end" fill="clear" [attr.aria-label]="'Select existing ' + row.label" (click)="pick(field, row.known())">
               <ion-icon slot="icon-only" name="caret-down-circle-outline" aria-hidden="true" />
             </ion-button>

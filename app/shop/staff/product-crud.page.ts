@@ -106,7 +106,7 @@ export class ProductCrud {
             this.groups.loading() ? null : this.groups.groups().map(({ id, name }) => ({ value: id, label: (name ?? '').toLowerCase() })),
         },
         { label: 'Allow quantity select', key: 'allowQuantitySelect', control: 'toggle' },
-        { label: 'Cta', key: 'addToOrderCta', control: 'text', placeholder: '...' },
+        { label: 'CTA', key: 'addToOrderCta', control: 'text' },
         {
           label: 'Tax',
           key: 'gst',
@@ -118,15 +118,15 @@ export class ProductCrud {
           ],
         },
         this.collection,
-        { label: 'Pre markdown price', key: 'preMarkdownPrice', control: 'number', placeholder: '...' },
+        { label: 'Pre markdown price', key: 'preMarkdownPrice', control: 'number' },
         {
           label: 'Display as % markdown',
           key: 'showMarkdownAsPercentage',
           control: 'toggle',
           when: ({ preMarkdownPrice }) => !!preMarkdownPrice,
         },
-        { label: 'Link on purchase', key: 'onPurchaseRoute', control: 'link', placeholder: '...' },
-        { label: 'Link on add to cart', key: 'onAddToCartRoute', control: 'link', placeholder: '...' },
+        { label: 'Link on purchase', key: 'onPurchaseRoute', control: 'link' },
+        { label: 'Link on add to cart', key: 'onAddToCartRoute', control: 'link' },
         {
           label: 'Currently unavailable',
           key: 'currentlyUnavailable',

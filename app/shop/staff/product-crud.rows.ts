@@ -3,8 +3,8 @@ import type { Help } from '../../kit/editor-help.modal';
 import type { FieldRow } from '../../kit/field-rows';
 
 export const detailRows: readonly FieldRow<ProductRecord>[] = [
-  { label: 'Name', key: 'title', control: 'text', placeholder: '...', required: true },
-  { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+  { label: 'Name', key: 'title', control: 'text', required: true },
+  { label: 'Description', key: 'description', control: 'textarea' },
   {
     label: 'Price',
     key: 'basePrice',

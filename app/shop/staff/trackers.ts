@@ -11,8 +11,8 @@ const level: ElementKind<Any> = {
   name: 'Level',
   fresh: (): InventoryLevel => ({ lowerLimit: null, upperLimit: null, title: null, description: null }),
   rows: [
-    { label: 'Name', key: 'title', control: 'text', placeholder: '...' },
-    { label: 'Description', key: 'description', control: 'text', placeholder: '...' },
+    { label: 'Name', key: 'title', control: 'text' },
+    { label: 'Description', key: 'description', control: 'text' },
     { label: 'Lower limit', key: 'lowerLimit', control: 'number', placeholder: '0' },
     { label: 'Upper limit', key: 'upperLimit', control: 'number', placeholder: '15' },
   ],

@@ -5,10 +5,10 @@ import type { Choice, Choices, ElementKind } from '../../kit/field-rows';
 type Plan = SubscribablePlan & WithElementId;
 
 export const intervals: readonly Choice[] = [
-  { value: 'month', label: 'monthly' },
-  { value: 'week', label: 'weekly' },
-  { value: 'day', label: 'daily' },
-  { value: 'year', label: 'yearly' },
+  { value: 'month', label: 'Monthly' },
+  { value: 'week', label: 'Weekly' },
+  { value: 'day', label: 'Daily' },
+  { value: 'year', label: 'Yearly' },
 ];
 
 const prorations = ['none', 'create_prorations', 'always_invoice'].map((value) => ({ value, label: value }));

@@ -172,7 +172,7 @@ export class SubscribableCrud {
         { label: 'Payment title', key: 'subscriptionPaymentTitle', ...unused, control: 'text' },
         { label: 'Payment message', key: 'subscriptionPaymentMessage', ...unused, control: 'textarea' },
         { label: 'Requires delivery', key: 'subscriptionRequresDelivery', control: 'toggle' },
-        { label: 'Cta', key: 'cta', control: 'text' },
+        { label: 'CTA', key: 'cta', control: 'text' },
         { label: 'Link on subscribing', key: 'linkOnSubscribe', control: 'link' },
         { ...this.draft.collectionRow, label: 'Switch collection' },
       ],

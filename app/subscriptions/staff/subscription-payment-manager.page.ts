@@ -50,7 +50,7 @@ const failed = { name: 'failed' };
               icon="person"
               [image]="payment.subscription.photo"
               [heading]="nameOf(payment.subscription) + (payment.subscribable?.title ? ' - ' + payment.subscribable!.title : '')"
-              [line]="'paid: ' + money(invoice.amount_paid / 100, invoice) + ' (due: ' + money(invoice.amount_due / 100, invoice) + ')'"
+              [line]="'Paid: ' + money(invoice.amount_paid / 100, invoice) + ' (due: ' + money(invoice.amount_due / 100, invoice) + ')'"
               (press)="detailSubscriptionPayment(payment)"
             >
               <p [class.failed]="payment.status === failed.name">{{ asTitle(payment.status) }} - {{ date(payment.date) }}</p>

@@ -15,7 +15,7 @@ const modes: readonly Choice[] = [
   { value: 'signup', label: 'On sign-up' },
   { value: 'platform', label: 'Platform' },
 ];
-const none: Choice = { value: null, label: 'none' };
+const none: Choice = { value: null, label: 'None' };
 const comparesVersions = ({ mode }: HomepageRule) => mode.endsWith('Version');
 
 /** The rules for where people land. They are read in the order in which they stand. */

@@ -19,7 +19,7 @@ export function menuEntries(own: Partial<ElementKind<MenuEntry>> = {}): ElementK
     note: ({ title, route }) => (title ? null : (route ?? null)),
     icon: ({ icon }) => icon || 'list',
     rows: [
-      { label: 'Title', key: 'title', control: 'text', placeholder: '...' },
+      { label: 'Title', key: 'title', control: 'text' },
       { label: 'Link', key: 'route', control: 'link', placeholder: '/ or https:// or tel:' },
       { label: 'Icon', key: 'icon', control: 'icon' },
       {

@@ -41,13 +41,13 @@ const devices = [
       @if (isEmpty()) {
         @if (isScreenshots) {
           <p>
-            When we deploy your app to the appstore & playstore we will automatically select the most relevant pages to show in your
+            When we deploy your app to the App Store & Play Store we will automatically select the most relevant pages to show in your
             screenshots based on the features you have setup and how many screenshots are currently allowed in each store.
           </p>
           <p>Accordingly you do not have to select which screenshots you want.</p>
           <p>
             However, if you would like very specific or limited numbers of screenshots to be created, you can select the links to these
-            pages here and we will add them to your app’s appstore & playstore listings during the next deployment/update.
+            pages here and we will add them to your app’s App Store & Play Store listings during the next deployment/update.
           </p>
         } @else {
           <p>
@@ -138,7 +138,7 @@ export class StaffNavigationManager {
     const { role } = await this.overlays.ask({
       header: 'Screenshots',
       message:
-        'When manually taking screenshots you may need to emulate a statusbar to leave space for a notch or camera hole when you frame the ' +
+        'When manually taking screenshots you may need to emulate a status bar to leave space for a notch or camera hole when you frame the ' +
         'screenshots. Select the device and this will leave space at the top of the screen to make the image easy to frame',
       buttons: [{ text: 'Cancel', role: 'cancel' }, ...devices],
     });

@@ -47,7 +47,7 @@ export interface AppliedVariable {
     ThemeSampleComponent,
   ],
   template: `
-    <app-modal-header class="capitalize" [class.long]="variable().name.length > 16" [heading]="variable().name">
+    <app-modal-header [class.long]="variable().name.length > 16" [heading]="variable().name">
       <ng-container end>
         <ion-button aria-label="Help" (click)="showHelp()">
           <ion-icon slot="icon-only" name="help-circle-outline" aria-hidden="true" />
@@ -82,7 +82,7 @@ export interface AppliedVariable {
             </div>
           }
           @case ('Number') {
-            <p>Existing: {{ value() ?? 'none' }}</p>
+            <p>Existing: {{ value() ?? 'None' }}</p>
             <div class="list">
               <ion-item>
                 <ion-input
@@ -91,7 +91,6 @@ export interface AppliedVariable {
                   step="any"
                   min="0"
                   labelPlacement="stacked"
-                  placeholder="..."
                   [label]="variable().name"
                   [value]="$any(modvalue())"
                   (ionInput)="setNumber($event.detail.value)"
@@ -101,7 +100,7 @@ export interface AppliedVariable {
           }
           @default {
             @if (variable().select) {
-              <p>Existing: {{ value() ?? 'none' }}</p>
+              <p>Existing: {{ value() ?? 'None' }}</p>
             }
             <ion-radio-group aria-label="Select" [value]="choice()" (ionChange)="choose($event.detail.value)">
               <div class="list">

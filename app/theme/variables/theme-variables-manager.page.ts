@@ -54,7 +54,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
         <div class="chips" role="group" aria-label="Groups">
           @for (group of ['', ...getUniqueGroups()]; track group) {
             <ion-chip [appPressed]="group === selectedGroup()" (click)="selectGroup(group)">
-              {{ asTitle(group || 'all') }}
+              {{ group === 'signin' ? 'Sign-in' : asTitle(group || 'all') }}
             </ion-chip>
           }
         </div>
@@ -75,7 +75,7 @@ const help: Help = { heading: 'Theme', paragraphs: [], lessons: 'theme' };
                     @if (row.type === 'Color' && saved) {
                       <span class="swatch" [style.background]="saved"></span>
                     }
-                    {{ saved || (row.type === 'Image' ? 'None' : 'none') }}
+                    {{ saved || 'None' }}
                   </p>
                 }
               </app-list-row>

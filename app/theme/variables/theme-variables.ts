@@ -8,6 +8,7 @@ import {
   familyColor,
   familyContrast,
 } from '#domain/theme';
+import { capital } from '#domain/users';
 
 export type VariableType = 'Image' | 'Color' | 'Color-Select' | 'Boolean' | 'Number' | 'Signin-Select' | 'Custom-Select' | 'Font';
 
@@ -110,7 +111,6 @@ export function iconOf(value: unknown, key: string, { type }: Pick<ThemeVariable
 }
 
 const families: readonly ColorFamily[] = ['light', 'medium', 'dark', 'primary', 'secondary', 'tertiary'];
-const capital = (text: string) => text[0]!.toUpperCase() + text.slice(1);
 
 /** What there is to choose from. Undefined for what isn't chosen from a list. */
 export function optionsOf({ type, select = [] }: ThemeVariableEntry, fonts: readonly string[]): readonly Option[] | undefined {

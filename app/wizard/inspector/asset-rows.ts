@@ -18,7 +18,7 @@ export function assetRows(asset: PlatformAssetRecord, place: number, classes: El
   }));
   if (asset.type === 'subscribable') {
     rows.push(
-      { label: 'Price', key: its('subscribableConfig.price'), control: 'number', placeholder: '...', expected: true },
+      { label: 'Price', key: its('subscribableConfig.price'), control: 'number', expected: true },
       { label: 'Interval', key: its('subscribableConfig.interval'), control: 'choice', choices: intervals, placeholder: 'select' },
     );
   }

@@ -338,7 +338,7 @@ export class BookingsSummaryCalendarPage implements CalendarSettings {
       : { start, end: dayjs(start).add(length, 'minute').toDate() };
     if (!(await this.feedback.saved(this.database.collection(placeholdersPath).add(newPlaceholder(id, period))))) return;
     this.placeholdersAddedToBookableId.set(id);
-    await this.feedback.presentToast('created', 500);
+    await this.feedback.presentToast('Created', 500);
   }
 
   protected async recomputeAfterBookablePlaceholder(bookableId: string) {

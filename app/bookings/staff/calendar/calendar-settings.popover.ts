@@ -59,7 +59,6 @@ export interface CalendarSettings {
             type="number"
             inputmode="numeric"
             min="1"
-            placeholder="..."
             [value]="settings().placeholderLength()"
             (ionInput)="settings().placeholderLength.set(+($event.detail.value ?? 0))"
           />

@@ -163,7 +163,7 @@ export function openingTimes(period: Period, location: Omit<Hours, 'openingHours
     return [0, opens, closes, 24 * 60].map((minutes) => momentOf(date + minutes * minute, zone)) as [Date, Date, Date, Date];
   });
   const shut = (start: Date, end: Date): SummaryCalendarEvent => ({
-    title: 'closed',
+    title: 'Closed',
     start,
     end,
     color: closed,

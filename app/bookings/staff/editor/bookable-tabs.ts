@@ -51,8 +51,8 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       locked: its.isStored,
       also: ({ type }) => ({ statusNotifications: firstNotifications(type).map((one) => ({ ...one, ...newElementId() })) }),
     },
-    { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
-    { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+    { label: 'Name', key: 'name', control: 'text', required: true },
+    { label: 'Description', key: 'description', control: 'textarea' },
     { label: 'Location', key: 'availableAt', control: 'choice', choices: its.locations, when: canMove, also: its.moved },
     { label: 'Image', key: 'image', control: 'image' },
     { label: 'Icon', key: 'icon', control: 'icon' },
@@ -78,9 +78,9 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       key: 'inappPayment',
       control: 'choice',
       choices: [
-        { value: 'required', label: 'pay when booking' },
-        { value: 'unavailable', label: 'pay later' },
-        { value: 'optional', label: 'pay now or later' },
+        { value: 'required', label: 'Pay when booking' },
+        { value: 'unavailable', label: 'Pay later' },
+        { value: 'optional', label: 'Pay now or later' },
       ],
     },
   ];
@@ -142,8 +142,8 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       key: 'gst',
       control: 'choice',
       choices: [
-        { value: 'inclusive', label: 'inclusive' },
-        { value: 'notApplicable', label: 'not applicable' },
+        { value: 'inclusive', label: 'Inclusive' },
+        { value: 'notApplicable', label: 'Not applicable' },
       ],
     },
     its.collectionRow,
@@ -180,7 +180,6 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       label: 'No cancel within (days)',
       key: 'userCantCancelWithinXDaysPrior',
       control: 'number',
-      placeholder: '...',
       when: mayCancel,
     },
     { label: 'Auto refund % on cancel', key: 'autoRefundOnUserCancelPercentage', control: 'number', when: mayCancel },
@@ -191,7 +190,7 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
       placeholder: 'book anytime',
       when: is('ongoing'),
     },
-    { label: 'No booking within (mins)', key: 'prohibitBookingXMinsPrior', control: 'number', placeholder: '...', when: hasType },
+    { label: 'No booking within (mins)', key: 'prohibitBookingXMinsPrior', control: 'number', when: hasType },
     { label: 'Disabled', key: 'disabled', control: 'toggle', when: its.isStored },
   ];
 

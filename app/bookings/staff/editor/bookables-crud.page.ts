@@ -83,7 +83,7 @@ const settled = 3000;
 
       <ng-template appRow="ongoingOptions.recurringUnavailable">
         <ion-item button detail (click)="autoCreateRecurringUnavailabilities()">
-          <ion-label class="ion-text-wrap">Autocreate using class recurrings?</ion-label>
+          <ion-label class="ion-text-wrap">Create from the times of classes</ion-label>
         </ion-item>
       </ng-template>
 

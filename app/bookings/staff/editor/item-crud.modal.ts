@@ -50,7 +50,6 @@ const most = 366;
               type="number"
               inputmode="numeric"
               label="Number"
-              placeholder="..."
               min="1"
               [value]="number()"
               (ionInput)="number.set(+$any($event.detail.value))"

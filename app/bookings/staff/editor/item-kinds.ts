@@ -27,7 +27,7 @@ export interface Around {
 
 /** Who can book it, and by which filters members find it. */
 export const commonRows = ({ record, groups }: Around): FieldRow<BookableItem & BookableRule>[] => [
-  { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+  { label: 'Description', key: 'description', control: 'textarea' },
   { label: 'Only show segment', key: 'requiredGroups', control: 'choice', several: true, choices: groups },
   { label: "Don't show segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
   {
@@ -41,8 +41,8 @@ export const commonRows = ({ record, groups }: Around): FieldRow<BookableItem & 
   },
 ];
 
-const titleRow = { label: 'Title', key: 'name', control: 'text', placeholder: '...', required: true } as const;
-const priceRow = { label: 'Price', key: 'price', control: 'number', placeholder: '...' } as const;
+const titleRow = { label: 'Title', key: 'name', control: 'text', required: true } as const;
+const priceRow = { label: 'Price', key: 'price', control: 'number' } as const;
 export const capacityRow = { label: 'Capacity', key: 'capacity', control: 'number', placeholder: 'no limit' } as const;
 const priceOf =
   ({ money }: Around) =>
@@ -98,7 +98,7 @@ export const ticketKind = (its: Around): ElementKind<BookableItem> => ({
   fresh: () => newTicketItem(newId()),
   duplicated: () => ({ number: 0 }),
   note: priceOf(its),
-  badges: ({ full }) => (full ? [{ text: 'disabled', color: 'warning' }] : []),
+  badges: ({ full }) => (full ? [{ text: 'Disabled', color: 'warning' }] : []),
   rows: [
     titleRow,
     priceRow,
@@ -131,13 +131,13 @@ export function classKind(its: Around, showsPast: () => boolean): ClassKind {
       const past = isPast(item);
       const rule = its.record().recurranceConfigs.findIndex(({ id }) => id === item.configId) + 1;
       return [
-        ...(past ? [{ text: 'past', color: 'warning' }] : []),
-        ...(item.full && !past ? [{ text: 'disabled', color: 'danger' }] : []),
+        ...(past ? [{ text: 'Past', color: 'warning' }] : []),
+        ...(item.full && !past ? [{ text: 'Disabled', color: 'danger' }] : []),
         // On a phone, what is the same in every line only makes them hard to read
         ...(windowWidth() <= 900
           ? []
           : item.configId
-            ? [{ text: `recurring ${rule || ''}`, color: 'primary' }]
+            ? [{ text: `Recurring ${rule || ''}`, color: 'primary' }]
             : [{ text: 'no-recurring', color: 'medium' }]),
       ];
     },

@@ -44,8 +44,8 @@ export const filterKind: ElementKind<BookableItemFilter> = {
   icon: ({ icon }) => icon,
   image: ({ image }) => image,
   rows: [
-    { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
-    { label: 'Description', key: 'description', control: 'textarea', placeholder: '...' },
+    { label: 'Name', key: 'name', control: 'text' },
+    { label: 'Description', key: 'description', control: 'textarea' },
     { label: 'Image', key: 'image', control: 'image', when: ({ icon }) => !icon },
     {
       label: 'Icon',
@@ -64,7 +64,7 @@ export const unavailabilityKind: ElementKind<RecurringUnavailability> = {
   note: ({ day, start, duration }) =>
     day && start ? `${day} ${twoDigits(start)}, ${duration ?? 0} mins` : 'It has no day or no time yet.',
   rows: [
-    { label: 'Name', key: 'name', control: 'text', placeholder: '...' },
+    { label: 'Name', key: 'name', control: 'text' },
     { label: 'Day', key: 'day', control: 'choice', choices: choices(weekdays), expected: true },
     { label: 'Starts at', key: 'start', control: 'time', step: 15, expected: true },
     { label: 'Duration (mins)', key: 'duration', control: 'number', placeholder: '60' },

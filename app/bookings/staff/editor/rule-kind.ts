@@ -16,7 +16,7 @@ export const weeklyRule = (zone: () => string) =>
     title: ({ name, startTime }) => [name, startTime && twoDigits(startTime)].filter(Boolean).join(' - '),
     note: ({ days }) => days.flatMap(({ day, selected }) => (selected ? [capitalise(day.slice(0, 3))] : [])).join(', '),
     rows: [
-      { label: 'Name', key: 'name', control: 'text', placeholder: '...', required: true },
+      { label: 'Name', key: 'name', control: 'text', required: true },
       { label: 'Days', key: 'days', control: 'own' },
       {
         label: 'Time',
@@ -29,8 +29,8 @@ export const weeklyRule = (zone: () => string) =>
           return elsewhere ? `On the clocks of the location (${elsewhere})` : undefined;
         },
       },
-      { label: 'Duration (mins)', key: 'duration', control: 'number', placeholder: '..' },
-      { label: 'Price', key: 'price', control: 'number', placeholder: '...' },
+      { label: 'Duration (mins)', key: 'duration', control: 'number' },
+      { label: 'Price', key: 'price', control: 'number' },
     ],
     modal: () => import('./rule-crud.modal').then((m) => m.RuleCrudModal),
     tidied: ({ duration }, before) => (duration > 0 ? {} : { duration: before?.duration || 60 }),

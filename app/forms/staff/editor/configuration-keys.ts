@@ -89,7 +89,7 @@ export const keys: readonly ConfigurationKey[] = [
   ]),
   ...rowsOn(
     'radio_select',
-    selectRows('radio', ['Ids', 'Icons', 'Dynamic where query', 'Dynamic order query', 'Dynamic limits', 'Modal filter options']),
+    selectRows('radio', ['IDs', 'Icons', 'Dynamic where query', 'Dynamic order query', 'Dynamic limits', 'Modal filter options']),
   ),
   ...rowsOn(
     'checkbox_select',

@@ -8,7 +8,6 @@ import { answerKeys } from './form-rules';
 
 type Row = FieldRow<FormRecord>;
 
-const placeholder = '...';
 const none: Choice = { value: null, label: 'None' };
 const isEntity = ({ object }: FormRecord) => object;
 const hasRecords = ({ id, object, object_type }: FormRecord) => !!id && object && !!object_type;
@@ -57,13 +56,13 @@ export function propertyRows({ form }: EntityAround): Row[] {
 }
 
 const operators: readonly Choice[] = [
-  { value: '==', label: 'equals' },
-  { value: '!=', label: 'does not equal' },
-  { value: '<', label: 'is less than' },
-  { value: '<=', label: 'is at most' },
-  { value: '>', label: 'is greater than' },
-  { value: '>=', label: 'is at least' },
-  { value: 'array-contains', label: 'includes' },
+  { value: '==', label: 'Equals' },
+  { value: '!=', label: 'Does not equal' },
+  { value: '<', label: 'Is less than' },
+  { value: '<=', label: 'Is at most' },
+  { value: '>', label: 'Is greater than' },
+  { value: '>=', label: 'Is at least' },
+  { value: 'array-contains', label: 'Includes' },
 ];
 
 /** People choose one above the list of records. */
@@ -84,12 +83,12 @@ const filterKind = (form: () => FormRecord): ElementKind<FormObjectFilter> => ({
   tidied: (filter) => comparable(filter, form()),
   duplicated: () => ({ object_filter_id: newId() }),
   rows: [
-    { label: 'Name', key: 'object_filter_name', control: 'text', placeholder, required: true },
+    { label: 'Name', key: 'object_filter_name', control: 'text', required: true },
     {
       label: 'Property',
       key: 'object_filter_byproperty',
       control: 'choice',
-      choices: () => [...propertyChoices(form)(), { value: 'index', label: 'index' }],
+      choices: () => [...propertyChoices(form)(), { value: 'index', label: 'Index' }],
       required: true,
     },
     { label: 'Operator', key: 'object_filter_operator', control: 'choice', choices: operators, required: true },
@@ -97,7 +96,6 @@ const filterKind = (form: () => FormRecord): ElementKind<FormObjectFilter> => ({
       label: 'Value',
       key: 'object_filter_value',
       control: 'text',
-      placeholder,
       help: 'Write true or false for a toggle. With user_input, people are asked for the value each time.',
     },
   ],
@@ -107,7 +105,7 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
   const isSorted = ({ object_sort_byproperty }: FormRecord) => !!object_sort_byproperty;
   const rows: Row[] = [
     { label: 'Entities', control: 'heading' },
-    { label: 'Name', key: 'object_name', control: 'text', placeholder },
+    { label: 'Name', key: 'object_name', control: 'text' },
     {
       label: 'Path',
       control: 'reading',
@@ -129,13 +127,13 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
         "save of objects of type 'user' the property 'uid' is also reserved for the identifier of the user who created the object.",
     },
     { label: keysWarning, control: 'warning', when: hasRecords },
-    { label: 'Limit', key: 'object_limit', control: 'number', placeholder },
+    { label: 'Limit', key: 'object_limit', control: 'number' },
     { label: 'Filters', key: 'object_filters', control: 'list', of: filterKind(form) },
     {
       label: 'Sort by',
       key: 'object_sort_byproperty',
       control: 'choice',
-      choices: () => [...propertyChoices(form)(), { value: 'index', label: 'index' }, none],
+      choices: () => [...propertyChoices(form)(), { value: 'index', label: 'Index' }, none],
       also: ({ object_sort_byproperty, object_sort_direction }) => ({
         object_sort_direction: object_sort_byproperty ? (object_sort_direction ?? 'asc') : null,
       }),
@@ -154,7 +152,7 @@ export function entityRows({ form, developer }: EntityAround): Row[] {
     { label: 'Sort on the device', key: 'object_sort_frontend', control: 'toggle', when: isSorted },
 
     { label: 'None', control: 'heading' },
-    { label: 'Message', key: 'object_nonemessage', control: 'text', placeholder },
+    { label: 'Message', key: 'object_nonemessage', control: 'text' },
     { label: 'Icon', key: 'object_noneicon', control: 'icon', when: developer },
     { label: 'Image', key: 'object_noneimage', ...unused, control: 'image' },
 

@@ -17,8 +17,6 @@ interface FormAround {
   groups(): readonly Choice[] | null;
 }
 
-const placeholder = '...';
-
 /** What stored records call their answers. */
 export const keysWarning = 'If you change this value all existing object keys will be invalidated. Hence all data will be lost.';
 
@@ -66,7 +64,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       // What one kind of field begins with means nothing to another
       also: () => ({ value: null }),
     },
-    { label: 'Name', key: 'name', control: 'text', placeholder, expected: true },
+    { label: 'Name', key: 'name', control: 'text', expected: true },
     {
       label: keysWarning,
       control: 'warning',
@@ -90,21 +88,19 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       when: () => !!form().itemGroups?.length,
     },
     { label: 'Required', key: 'required', control: 'toggle' },
-    { ...start, control: 'text', placeholder, when: hasType('input_text', 'image', 'file', 'signature', 'picker') },
-    { ...start, control: 'number', placeholder, when: hasType('input_number', 'range') },
-    { ...start, control: 'textarea', placeholder, when: hasType('text_area') },
+    { ...start, control: 'text', when: hasType('input_text', 'image', 'file', 'signature', 'picker') },
+    { ...start, control: 'number', when: hasType('input_number', 'range') },
+    { ...start, control: 'textarea', when: hasType('text_area') },
     { ...start, control: 'toggle', when: hasType('toggle') },
     {
       ...start,
       control: 'text',
-      placeholder,
       when: hasType('location'),
       help: '"Lat,Lng" by default or "Geocode" if configured',
     },
     {
       ...start,
       control: 'text',
-      placeholder,
       when: hasType('radio_select'),
       help: 'If options have ids, enter default option id. Else enter default option name.',
     },
@@ -187,7 +183,6 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       ...required,
       label: 'Conditional value (text)',
       control: 'text',
-      placeholder,
       when: (field) => comparesWith('string')(field) && !options(field).length,
     },
     {
@@ -196,7 +191,7 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
       control: 'own',
       when: (field) => comparesWith('string')(field) && options(field).length > 0,
     },
-    { ...required, label: 'Conditional value (number)', control: 'number', placeholder, when: comparesWith('number') },
+    { ...required, label: 'Conditional value (number)', control: 'number', when: comparesWith('number') },
     {
       ...required,
       label: 'Conditional value (special)',
@@ -213,11 +208,11 @@ export function fieldKind({ form, stored, groups }: FormAround): FieldKind {
     { label: "Don't show segment", key: 'restrictedGroups', control: 'choice', several: true, choices: groups },
 
     { label: 'Explanatory', control: 'heading' },
-    { label: 'Description', key: 'description', control: 'textarea', placeholder: '..' },
-    { label: 'Review to respond', key: 'reviewToRespondMarkdown', control: 'textarea', placeholder: '..' },
-    { label: 'Explanatory information', key: 'explanation', control: 'textarea', placeholder: '..' },
-    { label: 'Explanatory link', key: 'explanationLink', control: 'link', placeholder: '..' },
-    { label: 'Id', control: 'reading', text: ({ id }) => id },
+    { label: 'Description', key: 'description', control: 'textarea' },
+    { label: 'Review to respond', key: 'reviewToRespondMarkdown', control: 'textarea' },
+    { label: 'Explanatory information', key: 'explanation', control: 'textarea' },
+    { label: 'Explanatory link', key: 'explanationLink', control: 'link' },
+    { label: 'ID', control: 'reading', text: ({ id }) => id },
   ];
 
   return {

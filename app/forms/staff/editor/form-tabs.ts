@@ -15,10 +15,8 @@ interface FormTabsAround extends EntityAround {
   field: FieldKind;
 }
 
-const placeholder = '...';
-
 const colours: readonly Choice[] = [
-  { value: null, label: 'null', short: '' },
+  { value: null, label: 'None', short: '' },
   ...['primary', 'dark', 'medium', 'light', 'danger', 'success'].map((value) => ({ value, label: value })),
 ];
 
@@ -28,8 +26,8 @@ const hasSlides = ({ displaySlides }: FormRecord) => displaySlides;
 
 export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>[] {
   const details: Row[] = [
-    { label: 'Name', key: 'name', control: 'text', placeholder, required: true },
-    { label: 'Description', key: 'description', control: 'textarea', placeholder },
+    { label: 'Name', key: 'name', control: 'text', required: true },
+    { label: 'Description', key: 'description', control: 'textarea' },
     { label: 'Image', key: 'coverImage', control: 'image' },
     { label: 'Icon', key: 'icon', control: 'icon' },
     { label: 'Video', key: 'coverVideo', control: 'video' },
@@ -62,7 +60,7 @@ export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>
       key: 'ctaButtonLocation',
       control: 'choice',
       choices: [
-        { value: null, label: 'null', short: '' },
+        { value: null, label: 'None', short: '' },
         { value: 'footer', label: 'Footer' },
         { value: 'inline', label: 'Inline' },
         { value: 'utility-header', label: 'Utility header' },
@@ -93,7 +91,7 @@ export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>
       choices: () => around.segments() && [...around.segments()!, { value: null, label: 'None' }],
       when: ({ object, noReview }) => !object && !noReview && around.segments()?.length !== 0,
     },
-    { label: 'Submit CTA', key: 'submitCta', control: 'text', placeholder, when: submits },
+    { label: 'Submit CTA', key: 'submitCta', control: 'text', when: submits },
     { label: 'Submission link', key: 'submissionRoute', control: 'link', when: submits },
     { label: 'Subordinate', key: 'subordinate', control: 'toggle' },
     {
@@ -103,8 +101,8 @@ export function formTabs(around: FormTabsAround): readonly EditorTab<FormRecord>
       help: 'Replaces what was sent. Off for what people sign.',
     },
     { label: 'Allow delete submission', key: 'showSubmissionDelete', control: 'toggle' },
-    { label: 'Next steps title', key: 'nextStepsTitle', control: 'text', placeholder },
-    { label: 'Next steps text', key: 'nextStepsText', control: 'textarea', placeholder },
+    { label: 'Next steps title', key: 'nextStepsTitle', control: 'text' },
+    { label: 'Next steps text', key: 'nextStepsText', control: 'textarea' },
     { label: 'Trigger sequence next on submit', key: 'triggerSequenceNextOnSubmit', ...unused, control: 'toggle' },
     { label: 'Analysis links', key: 'analysisUrls', control: 'own' },
     around.collectionRow,

@@ -62,7 +62,7 @@ export class TypedFieldComponent implements FormValueControl<unknown> {
   readonly touch = output();
   readonly label = input.required<string>();
   readonly as = input.required<TypedAs>();
-  readonly placeholder = input('...');
+  readonly placeholder = input('');
   readonly rows = input(1);
   readonly json = input(false);
 
