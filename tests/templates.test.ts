@@ -42,6 +42,7 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.tap('Add to order');
   await anna.tap('Checkout');
   await anna.tap('Pay $45');
+  await anna.see('Pay with');
   await anna.tap('Pay $45');
   await anna.isAt('#/thanks?mode=product');
   const [[booking], [order]] = [all(business, 'bookings') as BookingRecord[], all(business, 'orders') as OrderRecord[]];

@@ -43,7 +43,7 @@ import { isNative } from '../platform/phone/device';
       <input type="submit" hidden />
       <div #fields></div>
       <p role="alert">{{ formError() }}</p>
-      <ion-button expand="block" [disabled]="adding()" (click)="add()">
+      <ion-button expand="block" [disabled]="(!isPhone && !formComplete()) || adding()" (click)="add()">
         @if (adding()) {
           <ion-spinner aria-label="One moment" />
         } @else {
@@ -128,6 +128,7 @@ export class CardManagerWebPage {
   /** Why there is no list. */
   protected readonly problem = signal<string | null>(null);
   protected readonly formError = signal<string | null>(null);
+  protected readonly formComplete = signal(false);
   /** Nothing covers the screen meanwhile: the bank may have a question. */
   protected readonly adding = signal(false);
 
@@ -153,11 +154,13 @@ export class CardManagerWebPage {
   }
 
   private async mount(host: HTMLElement, publishableKey: string): Promise<CardElement | null> {
+    this.formComplete.set(false);
     try {
       const element = await this.elements.mountCardElement(host, {
         publishableKey,
-        change: ({ error }) => {
+        change: ({ error, complete }) => {
           this.formError.set(error);
+          this.formComplete.set(complete);
         },
       });
       if (host.isConnected) this.element.set(element);

@@ -50,7 +50,7 @@ import type { CardAnswer, CardElement, MayCharge, SheetKind, SheetRequest } from
       </div>
       <footer>
         <p role="alert">{{ error() }}</p>
-        <ion-button expand="block" [disabled]="!element() || sending()" (click)="send()">
+        <ion-button expand="block" [disabled]="!complete() || sending()" (click)="send()">
           @if (sending()) {
             <ion-spinner aria-label="One moment" />
           } @else {
@@ -72,6 +72,7 @@ export class CardSheetModal {
   private readonly fields = viewChild.required<ElementRef<HTMLElement>>('fields');
 
   protected readonly element = signal<CardElement | null>(null);
+  protected readonly complete = signal(false);
   protected readonly sending = signal(false);
   protected readonly error = signal<string | null>(null);
 
@@ -90,8 +91,9 @@ export class CardSheetModal {
         const element = await this.payments.mountCardElement(this.fields().nativeElement, {
           publishableKey: this.publishableKey(),
           payment: this.kind() === 'payment' ? this.request() : undefined,
-          change: ({ error }) => {
+          change: ({ error, complete }) => {
             this.error.set(error);
+            this.complete.set(complete);
           },
         });
         if (leaving.destroyed) element.remove();
