@@ -355,6 +355,9 @@ export const isToConfirm = (
   isToCome(booking, now) &&
   (booking.bookable?.type === 'ongoing' || booking.waits === false || !!booking.placeFreeAt);
 
+/** What people read of a request: whether they wait for a place, or for staff. */
+export const requestText = ({ waits }: Pick<BookingRecord, 'waits'>): string => (waits === false ? 'To be confirmed' : 'Waitlist');
+
 /** Whether nobody got anything for it: it was cancelled, or they have waited in vain. */
 export const cameToNothing = ({ status, inVain }: Partial<Pick<BookingRecord, 'status' | 'inVain'>>): boolean =>
   status === 'cancelled' || (status === 'request' && !!inVain);

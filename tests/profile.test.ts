@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { join } from 'node:path';
 import { DocumentError } from '#domain/documents';
 import { journey } from './browser.ts';
+import { put } from './business.ts';
 import type { OpenBusiness, Person } from './person.ts';
 
 const picture = join(import.meta.dirname, '../app/assets/payment_cards/visa.png');
@@ -95,9 +96,16 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.page.keyboard.press('Enter');
     await anna.isAt('#/location');
 
+    const { uid } = record(business)!;
+    const startTime = new Date(Date.now() + 24 * 60 * 60_000);
+    await business.documents.write([
+      put(`users/${uid}/subscriptions/gold`, { id: 'gold', uid, status: 'active', subscribableTitle: 'Gold membership' }),
+      put(`users/${uid}/bookings/yoga`, { id: 'yoga', uid, status: 'confirmed', number: 1, startTime, bookable: { name: 'Evening yoga' } }),
+    ]);
     await anna.open('#/profile');
     await anna.tap('Delete');
     await anna.see('Delete account?');
+    await anna.see(/This ends with it:.*Gold membership.*Evening yoga/s);
     await anna.page.getByPlaceholder('...').last().fill('Delete');
     await anna.tap('Delete');
     await anna.see('Incorrect confirmation');

@@ -19,6 +19,7 @@ import {
   owedBack,
   owedOnCancel,
   pointsNote,
+  requestText,
 } from '#domain/bookings';
 import { placeText } from '#domain/locations';
 import { fromCents } from '#domain/money';
@@ -46,7 +47,6 @@ import { waitlistPlace } from '../waitlist';
 
 const statuses: Partial<Record<string, Badge>> = {
   confirmed: ['Confirmed', 'success'],
-  request: ['Waitlist', 'warning'],
   cancelled: ['Cancelled', 'medium'],
 };
 
@@ -161,14 +161,14 @@ export class BookingDetailsPage {
   };
 
   protected readonly actions = computed(() => {
-    const { status, redeemed, bookable } = this.booking()!;
+    const { status, redeemed, bookable, waits } = this.booking()!;
     const isOn = status !== 'cancelled';
     const all = [
       { label: 'Change time', icon: 'time', when: isOn && bookable.type === 'ongoing', run: () => this.handleEdit() },
       {
         label: 'Place on the waitlist',
         icon: 'people',
-        when: status === 'request' && bookable.type === 'recurring' && !this.isPast(),
+        when: status === 'request' && waits !== false && bookable.type === 'recurring' && !this.isPast(),
         run: () => this.showWaitlist(this.booking()!),
       },
       { label: 'Redeem', icon: 'ticket', when: isOn && bookable.allowUserRedeem && !redeemed, run: () => this.redeemBooking() },
@@ -193,7 +193,11 @@ export class BookingDetailsPage {
     const { status, inVain, activeDiscountCode, rewardProgramActive, redeemed } = this.booking()!;
     return [
       // other systems have other words
-      status === 'request' && inVain ? ['Not confirmed', 'medium'] : (statuses[status] ?? [status, 'medium']),
+      status !== 'request'
+        ? (statuses[status] ?? [status, 'medium'])
+        : inVain
+          ? ['Not confirmed', 'medium']
+          : [requestText(this.booking()!), 'warning'],
       [redeemed && 'Redeemed', 'dark'],
       [activeDiscountCode && 'Discount code applied', 'medium'],
       [rewardProgramActive && 'Reward program active', 'medium'],

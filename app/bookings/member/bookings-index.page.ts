@@ -1,5 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
-import { type BookingRecord, bookingTitle, cameToNothing, isLeftOver, isToCome } from '#domain/bookings';
+import { type BookingRecord, bookingTitle, cameToNothing, isLeftOver, isToCome, requestText } from '#domain/bookings';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
 import { live } from '../../core/live';
@@ -39,12 +39,16 @@ export class BookingsIndex {
     const { id, status, number, startTime } = booking;
     const isOff = cameToNothing(booking);
     const isUnpaid = isLeftOver(booking) && !!booking.membershipEnded!.code;
-    const notes = [number > 1 && ` (${number})`, status === 'request' && ' - waitlist', isUnpaid && ' - to be paid'];
+    const notes = [
+      number > 1 && ` (${number})`,
+      status === 'request' && ` - ${requestText(booking).toLowerCase()}`,
+      isUnpaid && ' - to be paid',
+    ];
     const more = isOff ? '' : notes.filter(Boolean).join('');
     return {
       heading: bookingTitle(booking) + more,
       line: deviceTime(startTime, booking.locationTimezone),
-      icon: status === 'confirmed' ? 'checkmark' : 'close',
+      icon: status === 'confirmed' ? 'checkmark' : isOff ? 'close' : 'time',
       look: isOff ? 'struck' : null,
       link: `/booking-details?id=${id}`,
     };

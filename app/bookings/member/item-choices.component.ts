@@ -2,7 +2,7 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { BookableItem } from '#domain/bookables';
-import type { BookingRecord } from '#domain/bookings';
+import { type BookingRecord, requestText } from '#domain/bookings';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { tickIcon } from '../../kit/tick-icon';
 import { type ItemChoice, underDays } from './item-choices';
@@ -36,7 +36,7 @@ import { type ItemChoice, underDays } from './item-choices';
                 <strong>{{ item.name }}</strong>
                 @if (booking) {
                   <span [class]="booking.status === 'confirmed' ? 'booked' : 'waits'">
-                    {{ booking.status === 'confirmed' ? 'Booked.' : 'Waitlisted.' }}
+                    {{ booking.status === 'confirmed' ? 'Booked.' : requestText(booking) + '.' }}
                   </span>
                 }
                 @if (choice.places && !(booking && choice.isTaken)) {
@@ -78,6 +78,7 @@ export class ItemChoicesComponent {
   readonly choose = output<BookableItem>();
   readonly open = output<BookingRecord>();
 
+  protected readonly requestText = requestText;
   protected readonly tickIcon = tickIcon;
   protected readonly days = computed(() => underDays(this.choices()));
 
