@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { openDatabase } from '../database.ts';
 import { systemClock } from '../clock.ts';
 import { openDocuments } from './documents.ts';
@@ -47,6 +48,34 @@ test('a process that is killed keeps what it acknowledged, and never half a batc
       [],
     );
     close();
+  }
+  rmSync(dataDir, { recursive: true });
+});
+
+test('what is still written while everything closes is stored or refused', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'close-'));
+  for (let round = 0; round < 10; round++) {
+    const folder = join(dataDir, `${round}`);
+    const { db, close } = openDatabase(folder);
+    const { documents, start, close: closeDocuments } = openDocuments(db, systemClock);
+    start();
+    const stored: string[] = [];
+    const write = async (id: string) => {
+      for (let n = 0; ; n++) {
+        await documents.write([{ type: 'set', path: `notes/${id}-${n}`, data: {} }]);
+        stored.push(`${id}-${n}`);
+        await pause(Math.random() * 3);
+      }
+    };
+    const writers = ['a', 'b', 'c', 'd', 'e'].map(write);
+    await pause(20 + Math.random() * 10);
+    await closeDocuments();
+    close();
+    await Promise.allSettled(writers);
+    const again = openDatabase(folder);
+    const ids = again.db.prepare("SELECT id FROM documents WHERE collection = 'notes'").all();
+    again.close();
+    assert.deepEqual(ids.map(({ id }) => id).sort(), stored.sort());
   }
   rmSync(dataDir, { recursive: true });
 });

@@ -69,6 +69,8 @@ export function openDocuments(
       commits.commit();
       commits.closed = true;
       await queryWorker?.close();
+      // what was written meanwhile
+      commits.commit();
     },
   };
 }
