@@ -20,8 +20,8 @@ export function linkOpener() {
 }
 
 declare global {
-  /** Made with each build: fetches all files of a page at once, which would be learnt of one after the other. */
-  var fetchPage: ((module: PageModule | 'login') => void) | undefined;
+  /** Made with each build: fetches all files of a page at once, which would be learnt of one after the other. Resolves when they are there. */
+  var fetchPage: ((module: PageModule | 'login') => Promise<unknown>) | undefined;
   /** Staff's pages are told of once staff are here. */
   var addPages: ((staff: unknown) => void) | undefined;
   /** The files that tell which pages to fetch ahead. */
@@ -31,5 +31,5 @@ declare global {
 /** Has the page behind a link on the device before somebody opens it: the connection may be gone by then. */
 export function fetchAhead(link: string): void {
   const entry = entryAt(link);
-  if (entry && 'page' in entry) globalThis.fetchPage?.(entry.page);
+  if (entry && 'page' in entry) void globalThis.fetchPage?.(entry.page);
 }

@@ -22,5 +22,5 @@ export function fetchFirstPage(): void {
 
 /** "Login" is the first thing that people press who were never here. Its files come while the first page is drawn, when the line is free. */
 export function fetchLogin(): void {
-  if (localStorage.getItem(key) === null) globalThis.fetchPage?.('login');
+  if (localStorage.getItem(key) === null) void globalThis.fetchPage?.('login');
 }

@@ -216,6 +216,6 @@ const pages: Record<PageModule, Loader> = {
 export const loadPage =
   (module: PageModule): Loader =>
   () => {
-    globalThis.fetchPage?.(module);
+    void globalThis.fetchPage?.(module);
     return pages[module]();
   };

@@ -58,10 +58,14 @@ export async function writeFirstPage(folder: string, early: Early): Promise<Set<
     `{
   const files = ${JSON.stringify(files.slice(0, known))};
   const pages = ${JSON.stringify(pages)};
-  const name = (file) => document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: file }));
-  fetchPage = (page) => {
-    for (const file of pages[page] ?? []) if (files[file]) files[file] = name(files[file]);
-  };
+  const name = (file) => new Promise((done) => {
+    const link = { rel: 'modulepreload', href: file, onload: done, onerror: done };
+    document.head.append(Object.assign(document.createElement('link'), link));
+  });
+  fetchPage = (page) => Promise.all((pages[page] ?? []).map((file) => {
+    if (typeof files[file] === 'string') files[file] = name(files[file]);
+    return files[file];
+  }));
   addPages = (more) => {
     files.push(...more.files);
     Object.assign(pages, more.pages);

@@ -1,4 +1,9 @@
-/** The second at which a course opens: members with a phone in hand, each with a line of their own, book as their app does it. */
+/**
+ * The second at which a course opens: members with a phone in hand, each with a line of their own, book as their app does it.
+ *
+ * Before 6.3.0, eight cores that others kept busy made 120 bookings a second, since then 460. The last of 500 knew after 8.7 seconds, and
+ * since then after 2 to 3.5.
+ */
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
