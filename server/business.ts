@@ -78,6 +78,10 @@ export interface Documents {
   flush(): void;
   /** To be called after SQL of one's own that has changed records: what was read before is out of date. */
   readAgain(): void;
+  /** Commits the open transaction at once. */
+  commit(): void;
+  /** Runs after each transaction, before anybody writes again: everything that can be read then is on disk. */
+  afterCommit(run: () => void): void;
   /** Resolves when no handler has anything to do now, for tests. */
   settled(): Promise<void>;
 }

@@ -97,11 +97,13 @@ export function callOff(business: Business) {
       // Only now: others may have changed it while this was searching
       const bookable = find(documents, bookablesPath, off.bookableId) as BookableRecord | null;
       if (!bookable?.type) throw new CallError(404, 'This has been deleted meanwhile.');
+      // Afterwards money is on its way back already
+      const answer = { byHand: left.flatMap(byHand) };
       await documents.write(closing(bookable, dates, caller!), () => {
         // also if nobody was found: somebody may have booked since
         if (!body['keepsBookings']) void jobs.schedule({ kind, key: newId(), at: clock.now(), data: { ...off } });
       });
-      return { byHand: left.flatMap(byHand) };
+      return answer;
     },
   });
 

@@ -135,6 +135,10 @@ export class Store implements Documents {
     });
   }
 
+  afterCommit(run: () => void) {
+    this.commits.afterCommit(run);
+  }
+
   read(path: string): Data | null {
     return this.find(path)?.record ?? null;
   }

@@ -75,6 +75,8 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   let latest = 0;
   const closing = Promise.withResolvers<void>();
   let callOff = () => {};
+  /** Once the open transaction has ended. */
+  let willLook = false;
   /** `begins`: new jobs may start. `open`: running ones can still be completed. */
   let begins = false;
   let open = false;
@@ -98,10 +100,13 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     // On a full disk they wait for the next start
     await documents.write([], () => void hasten.run(now, now + day, JSON.stringify([...daily]))).catch(() => {});
     for (const worker of workers.values()) worker.next = undefined;
-    lookSoon();
+    look();
   }
 
   function look() {
+    // What isn't on disk yet may never have been: nobody hears of it before
+    willLook = db.isTransaction;
+    if (willLook) return;
     callOff();
     callOff = () => {};
     const now = clock.now().getTime();
@@ -111,7 +116,10 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
       const job = nextJob();
       if (!job) return;
       if (job.at > clock.now().getTime()) {
-        callOff = clock.at(new Date(job.at), look);
+        callOff = clock.at(new Date(job.at), () => {
+          documents.commit();
+          look();
+        });
         return;
       }
       const worker = workers.get(job.kind)!;
@@ -166,29 +174,16 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
     }
   }
 
-  // Whoever schedules may be in the middle of a transaction, and at the start the other parts are not there yet.
-  // Many are scheduled in one turn, and looked for once.
-  let willLook = false;
-  const lookSoon = () => {
-    if (!willLook)
-      setImmediate(() => {
-        willLook = false;
-        look();
-      });
-    willLook = true;
-  };
+  documents.afterCommit(() => {
+    if (willLook) look();
+  });
 
   async function change(kind: string, write: () => void) {
-    const lookUp = () => {
+    await documents.write([], () => {
+      write();
       const worker = workers.get(kind);
       if (worker) worker.next = undefined;
-      lookSoon();
-    };
-    lookUp();
-    // What the disk refuses in the end may have been seen meanwhile
-    await documents.write([], write).catch((error: unknown) => {
-      lookUp();
-      throw error;
+      willLook = true;
     });
   }
 
@@ -211,7 +206,7 @@ export function createJobs({ db, http, clock, documents }: Parts): Jobs {
   const jobs: Jobs = {
     handle(kind, work, atOnce) {
       workers.set(kind, { work, atOnce: atOnce ?? null, busy: new Set() });
-      lookSoon();
+      look();
     },
     async daily(kind, work) {
       daily.add(kind);

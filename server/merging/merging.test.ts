@@ -247,8 +247,10 @@ test('a membership that comes back after a merge has its people, its pages and i
   assert.deepEqual(groupsOf(anna), []);
 });
 
-test('points, notes, steps and all that members have of something move with it, and outlive a crash on the way', async () => {
+test('points, notes, steps and all that members have of something move with it, and outlive a crash on the way', async (context) => {
+  context.mock.method(console, 'error', () => {});
   const dataDir = mkdtempSync(join(tmpdir(), 'merging-'));
+  const stops = [`${leaderboardPath('{id}')}/{uid}`, 'users/{uid}/custom/display/{form}/{id}', 'users/{uid}/bookings/{id}'];
   const { id: _, ...counter } = { ...newRewardProgram(), leaderboard: true };
   const step = newProcessTemplate({ type: 'push', title: 'Hello', minsFromTrigger: 60 });
   const own = (uid: string): Record<string, Data> => ({
@@ -312,23 +314,29 @@ test('points, notes, steps and all that members have of something move with it, 
         '1 person has "it" in the cart.',
       ]);
       before = snapshot(business);
-      // closed before anything has moved
+      // closed before everything has moved
+      for (const pattern of stops) {
+        business.documents.guard(pattern, () => {
+          throw new Error('There is no room left.');
+        });
+      }
       await Promise.all(kinds.map(([path]) => merge(business, path, 'old', 'new')));
     }
     await using business = await testBusiness({ dataDir });
     const { documents } = business;
     // each of these stops a move in its middle
     const failed = new Set<string>();
-    for (const pattern of [`${leaderboardPath('{id}')}/{uid}`, 'users/{uid}/custom/display/{form}/{id}', 'users/{uid}/bookings/{id}']) {
+    for (const pattern of stops) {
       documents.guard(pattern, () => {
         if (failed.has(pattern)) return;
         failed.add(pattern);
         throw new Error('There is no room left.');
       });
     }
-    await allDone(business);
-    business.clock.move({ minutes: 2 });
-    await allDone(business);
+    for (const minutes of [0, 5, 5]) {
+      business.clock.move({ minutes });
+      await allDone(business);
+    }
     const { uid } = anna;
     assert.equal(failed.size, 3);
     const now = (path: string) => documents.read(path.startsWith('users/') ? path : `users/${uid}/${path}`);

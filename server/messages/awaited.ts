@@ -23,7 +23,8 @@ export function createAwaited() {
       if (!mail) return;
       lastTook = performance.now() - mail.since;
       mail.answer.resolve(isTaken ? 'taken' : 'refused');
-      mails.delete(to);
+      // It may be refused before whoever waits has come to ask
+      setTimeout(() => mails.get(to) === mail && mails.delete(to), patience).unref();
     },
 
     /** Where there was none to send it takes as long as the last one did, so that nobody learns who has an account (timing attack). */
