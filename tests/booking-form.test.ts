@@ -150,6 +150,7 @@ journey('who books or cancels reads so on the page, and no message about it cove
     socket.on('framereceived', ({ payload }) => void (hasCome ||= String(payload).includes('/booking-details?id='))),
   );
   await anna.page.reload();
+  await anna.see('book now'); // a tab is called “Book”, too
   await anna.tap('Book');
   await anna.see('Your booking has been confirmed.');
   await anna.see('Yoga - Flow');
