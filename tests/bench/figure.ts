@@ -6,9 +6,9 @@ export const figure = (what: string, value: number, unit: string, goal?: number)
 
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!;
 
-/** How long others wait for the slowest of 1000 reads, and for the slowest of all. */
-export function readsByOthers(during: string, waits: number[], goal: number) {
+/** How long others wait for all reads but one of so many, and for the slowest of all. */
+export function readsByOthers(during: string, waits: number[], goal: number, of = 1000) {
   waits.sort((a, b) => a - b);
-  figure(`… 999 of 1000 reads by others, ${during}`, waits[Math.floor(waits.length * 0.999)]!, 'ms', goal);
+  figure(`… ${of - 1} of ${of} reads by others, ${during}`, waits[Math.floor(waits.length * (1 - 1 / of))]!, 'ms', goal);
   figure('… the longest one', waits.at(-1)!, 'ms');
 }

@@ -1,8 +1,8 @@
 /**
  * The second at which a course opens: members with a phone in hand, each with a line of their own, book as their app does it.
  *
- * Before 6.3.0, eight cores that others kept busy made 120 bookings a second, since then 460. The last of 500 knew after 8.7 seconds, and
- * since then after 2 to 3.5.
+ * In turns on eight cores that others kept busy, 6.2 and 6.3 made 130 and 570 bookings a second, and the last of 500 knew after 3.6 and 1.4
+ * seconds.
  */
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';

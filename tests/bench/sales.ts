@@ -100,7 +100,7 @@ async function read(url: string, [person]: Person[]) {
   await open();
   const waits: number[] = [];
   process.on('message', () => {
-    readsByOthers('while staff import', waits, 50);
+    readsByOthers('while staff import', waits, 50, 100);
     process.exit();
   });
   (process as unknown as ChildProcess).send('ready');
