@@ -1,8 +1,8 @@
 /**
  * The second at which a course opens: members with a phone in hand, each with a line of their own, book as their app does it.
  *
- * In turns on eight cores that others kept busy, 6.2 and 6.3 made 130 and 570 bookings a second, and the last of 500 knew after 3.6 and 1.4
- * seconds.
+ * In January 2027 this went from 130 to 570 bookings a second, and the last of 500 knew after 1.4 seconds instead of 3.6: measured in turns, on
+ * eight cores that others kept busy.
  */
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';

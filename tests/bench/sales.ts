@@ -79,6 +79,7 @@ async function serve() {
       members.push({ uid, email, password: '', token: (await (accounts as BusinessAccounts).sessions.start(uid)).token });
       await documents.write(Array.from({ length: each }, (_, n) => put(`${cartPath(uid)}/line${n}`, newLine(mat, 1))));
     }
+    await business.paidBefore(...members);
     await documents.settled();
     await once(inAnother('order', ...members), 'exit');
   }
