@@ -32,10 +32,10 @@ test('a sign-up form is checked field by field', () => {
 test('the error line leads from field to field', () => {
   const cases: [failed: SignupCheck[], typed: Partial<typeof form>, line: string][] = [
     [['email', 'firstName', 'surname', 'password', 'passwordConfirm'], { email: 'anna' }, ''],
-    [['email', 'firstName', 'surname', 'password', 'passwordConfirm'], { email: 'anna@' }, 'Email address incorrectly formatted.'],
+    [['email', 'firstName', 'surname', 'password', 'passwordConfirm'], { email: 'anna@' }, 'Please give your whole email address.'],
     [['firstName', 'surname', 'password', 'passwordConfirm'], {}, 'Please add a first name.'],
-    [['surname', 'password', 'passwordConfirm'], {}, ' Please add a surname.'],
-    [['email', 'surname', 'password'], {}, 'Email address incorrectly formatted. Please add a surname.'],
+    [['surname', 'password', 'passwordConfirm'], {}, ' Please add a last name.'],
+    [['email', 'surname', 'password'], {}, 'Please give your whole email address. Please add a last name.'],
     [['password', 'passwordConfirm'], { password: '', confirmPassword: '' }, ''],
     [['password', 'passwordConfirm'], { password: '12' }, ' Password must be at least 6 characters.'],
     [['passwordConfirm'], { confirmPassword: '12' }, " Passwords don't match."],

@@ -41,9 +41,9 @@ export type SignupCheck = 'email' | 'firstName' | 'surname' | 'password' | 'pass
 
 /** The blanks separate messages that share a line. */
 export const signupMessages: Record<SignupCheck, string> = {
-  email: 'Email address incorrectly formatted.',
+  email: 'Please give your whole email address.',
   firstName: 'Please add a first name.',
-  surname: ' Please add a surname.',
+  surname: ' Please add a last name.',
   password: ' Password must be at least 6 characters.',
   passwordConfirm: " Passwords don't match.",
 };

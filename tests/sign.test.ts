@@ -26,7 +26,7 @@ journey('somebody new signs up and is home', async ({ business, person }) => {
   const anna = await person();
   await anna.tap('Sign up');
   await anna.fill('Email', 'anna@example');
-  await anna.see(/address incorrectly formatted/i);
+  await anna.see('Please give your whole email address.');
   await anna.fill('Email', 'anna@example.com');
   await anna.fill('First name', ' Anna ');
   await anna.fill('Last name', 'SMITH');

@@ -38,7 +38,6 @@ import { IonInputPasswordToggle } from '@ionic/angular/ion-input-password-toggle
       margin-inline: var(--space-12) 0;
       font-size: var(--text-14);
       line-height: 1.43;
-      text-transform: lowercase;
       opacity: 0.8;
     }
     .wrong {

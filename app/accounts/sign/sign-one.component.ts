@@ -44,12 +44,16 @@ import { SignWelcomeComponent } from './sign-welcome.component';
       width: clamp(140px, 42%, 260px);
     }
     .ways {
-      display: grid;
-      grid-template-columns: 1fr 1fr;
-      gap: var(--space-12);
+      display: flex;
+      flex-wrap: wrap;
+      gap: 0 var(--space-12);
       width: 100%;
       max-width: var(--width-form);
       margin: 0 auto;
+    }
+    .ways ion-button {
+      flex: 1;
+      min-width: fit-content;
     }
     @media (max-height: 600px) {
       img {
