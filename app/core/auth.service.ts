@@ -175,8 +175,8 @@ export class AuthService {
   }
 
   /** Opens an address as the start page. If a guard refuses it, opens the person's own. */
-  async open(route: string, otherwise: () => Promise<unknown> = () => this.goHome()): Promise<void> {
-    this.theme.homeRoute.set(route);
+  async open(route: string, otherwise: () => Promise<unknown> = () => this.goHome(), home = route): Promise<void> {
+    this.theme.homeRoute.set(home);
     // The entry page doesn't belong in the history.
     const replaceUrl = /^\/(home|sign|signin|signup)?(\?|$)/.test(this.router.url);
     const arrived = isAt(this.router, route) || (await this.router.navigateByUrl(route, { replaceUrl }));
@@ -288,7 +288,10 @@ export class AuthService {
   /** Opens the page that needed the sign-in, else the start page. */
   async openAfterSignIn(): Promise<void> {
     const refused = this.signupRoute();
-    await (refused ? this.open(refused) : this.goHome());
+    if (!refused) return this.goHome();
+    // Who was on their way through the app finds the way back, too
+    const home = this.errand()?.from ? (await this.returnHomeRoute(this.uid())).route : refused;
+    await this.open(refused, undefined, home);
   }
 
   /** Somebody who was signed in on any other page than the sign page stays there. */
