@@ -237,7 +237,7 @@ journey('who cancels what was paid in cash asks staff for it, who read of it unt
   const bookable = { ...documents.read(`${bookablesPath}/yoga`), allowUserCancel: true, autoRefundOnUserCancelPercentage: 50 };
   await book('anna', { uid, bookable, paid: true, paymentMethod: 'cash', paymentAmount: 20 });
   await anna.tap('Yoga - One');
-  await anna.tap('Cancel');
+  await anna.tap('Cancel booking');
   await anna.see('Please ask staff for the $10 that you get back.');
   await anna.tap('Cancel booking');
   await anna.see('Your booking is cancelled.');

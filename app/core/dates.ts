@@ -23,6 +23,9 @@ export function dateWriter() {
   };
 }
 
+/** What people call a time zone. */
+export const townOf = (zone: string) => zone.split('/').at(-1)!.replaceAll('_', ' ');
+
 /**
  * A time on this device's clocks, and on those of the place if they show another one: "Mon 4 Jan, 9:00 AM GMT, 6:00 PM in Tokyo".
  */
@@ -32,8 +35,7 @@ export function deviceTime(time: Date | null | undefined, zone?: string | null, 
   const text = unbroken(dateText(time, own, undefined, now));
   if (!time || zoneOffset(time, zone) === zoneOffset(time, own)) return text;
   const isSameDay = dateText(time, zone, 'day') === dateText(time, own, 'day');
-  const place = zone.split('/').at(-1)!.replaceAll('_', ' ');
-  return `${text}${whoseClocks(time, own, zone)}, ${unbroken(dateText(time, zone, isSameDay ? 'time' : undefined, now))} in ${place}`;
+  return `${text}${whoseClocks(time, own, zone)}, ${unbroken(dateText(time, zone, isSameDay ? 'time' : undefined, now))} in ${townOf(zone)}`;
 }
 
 /** The same for what takes place at a location. */

@@ -10,6 +10,7 @@ import { DiscountCodesService } from '../../checkout/discount-codes.service';
 import { costWriter } from '../../checkout/included';
 import { AuthService } from '../../core/auth.service';
 import { everyMinute } from '../../core/clock';
+import { townOf } from '../../core/dates';
 import { live } from '../../core/live';
 import { missingGuide } from '../../core/to-missing';
 import { EmptyComponent } from '../../kit/empty.component';
@@ -72,7 +73,9 @@ export class BookableSelectItem {
 
   protected readonly eventTime = computed(() => this.bookable() && eventTime(this.bookable()!, this.its.device));
   protected readonly zoneNote = computed(() =>
-    this.its.isElsewhere() && this.bookable()?.type !== 'ongoing' ? `Times are shown in ${this.its.device}.` : null,
+    this.its.isElsewhere() && this.bookable()?.type !== 'ongoing'
+      ? `These are times in ${townOf(this.its.device)}, as on this device.`
+      : null,
   );
   protected readonly hasSeveral = computed(() => this.bookable()?.type === 'recurring');
 

@@ -5,6 +5,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { isStillOffered } from '#domain/bookings';
 import { pageQuery } from '../../core/address';
 import { everyMinute } from '../../core/clock';
+import { townOf } from '../../core/dates';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
@@ -27,10 +28,12 @@ const step = 6;
         <app-gone [of]="its" icon="time-outline" from="bookables" />
       } @else {
         @if (its.isElsewhere()) {
-          <button type="button" class="zone" (click)="isLocal.set(!isLocal())">
-            Booking located in {{ its.zone() }}. We believe you are in {{ its.device }}. Available times shown in
-            <strong>{{ zone() }}'s local timezone</strong>. Tap this note to change the timezone that available times are displayed in.
-          </button>
+          <p class="muted" role="status">
+            These are times in <strong>{{ townOf(zone()) }}</strong>, {{ isLocal() ? 'as on this device' : 'where it takes place' }}.
+          </p>
+          <ion-button fill="outline" size="small" (click)="isLocal.set(!isLocal())">
+            Show times in {{ townOf(isLocal() ? its.zone() : its.device) }}
+          </ion-button>
         }
         @for (day of days(); track day.date) {
           <section [attr.aria-labelledby]="'day-' + day.date">
@@ -83,6 +86,8 @@ export class BookableSelectTime {
   /** On this device's clocks instead of those where the appointment takes place. */
   protected readonly isLocal = signal(false);
   protected readonly zone = computed(() => (this.isLocal() ? this.its.device : this.its.zone()));
+
+  protected readonly townOf = townOf;
 
   protected readonly step = step;
   private readonly limits = signal<Readonly<Record<number, number>>>({});

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, untracked } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -114,7 +114,7 @@ const statuses: Partial<Record<string, Badge>> = {
             @if (booking()!.status !== 'cancelled') {
               <ion-button fill="outline" color="danger" (click)="handleCancel()">
                 <ion-icon slot="start" name="close" aria-hidden="true" />
-                Cancel
+                Cancel booking
               </ion-button>
             }
           </div>
@@ -147,12 +147,10 @@ export class BookingDetailsPage {
     return uid && id ? this.database.doc<BookingRecord>(`users/${uid}/bookings/${id}`) : null;
   });
 
-  constructor() {
-    effect(() => {
-      const comesBack = this.query.get('date') && this.query.get('change');
-      const time = comesBack ? this.chosen.takeNewTime() : null;
-      if (time) void untracked(() => this.saveTimeChange(time));
-    });
+  /** The time page was opened for this booking. */
+  ionViewDidEnter(): void {
+    const time = this.chosen.takeNewTime();
+    if (time) void this.saveTimeChange(time);
   }
 
   protected readonly isPast = () => {
@@ -225,15 +223,16 @@ export class BookingDetailsPage {
     const booking = this.booking()!;
     const problem = changeProblem(booking, 'change', new Date());
     if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
-    const sure = await this.overlays.confirm('Change time', 'Are you sure you want to change the time of this booking?', 'Yes', 'No');
-    if (!sure) return;
     const { id, bookableId, bookableItemId: itemId } = booking;
     await this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId, itemId, mode: 'edit', id } });
   }
 
   private async saveTimeChange(time: Date): Promise<void> {
+    const { startTime, locationTimezone } = this.booking() ?? {};
+    const [now, then] = [startTime, time].map((one) => this.time(one, locationTimezone));
+    if (!(await this.overlays.confirm('Change the time?', `Now: ${now}\nNew: ${then}`, 'Change time', 'Keep it'))) return;
     const done = await this.change(({ bookable, bookableItem }) => bookedTime(bookable, bookableItem, time));
-    if (done) await this.feedback.presentAlert('Changed', null, 'Changed time of this booking');
+    if (done) await this.feedback.presentToast('The time is changed.', 3000);
   }
 
   private async redeemBooking(): Promise<void> {
