@@ -124,6 +124,24 @@ journey('a guest who wants to book reads why they sign in, and finds what they c
   await guest.open('#/sign');
   await guest.see('Good to see you');
   await guest.seeNoMore('To book Morning yoga');
+
+  // The arrow is there after the sign-up, too
+  await guest.open('#/bookables/yoga');
+  await guest.tap('Morning yoga');
+  await guest.tap('Continue');
+  await guest.tap('Sign up');
+  const answers = {
+    Email: 'gerda@example.com',
+    'First name': 'Gerda',
+    'Last name': 'Klein',
+    Password: 'roses1',
+    'Confirm password': 'roses1',
+  };
+  for (const [label, text] of Object.entries(answers)) await guest.fill(label, text);
+  await guest.tap('Sign up');
+  await guest.isAt('#/bookables/yoga/morning/newbooking');
+  await guest.tap('Back');
+  await guest.isAt('#/bookables/yoga');
 });
 
 journey('a member far away picks a time, on their own clocks or on those of the place', async ({ business, person }) => {
@@ -134,18 +152,18 @@ journey('a member far away picks a time, on their own clocks or on those of the 
   });
   const anna = await person('member', { at: '#/bookables', zone: 'Europe/London' });
   await anna.tap('advice');
-  await anna.see('Must select');
+  await anna.see('Please choose one.');
   await anna.tap('talk');
   await anna.tap('Continue');
 
-  await anna.see(/Booking located in Asia\/Tokyo. We believe you are in Europe\/London/);
+  await anna.see('These are times in Tokyo, where it takes place.');
   // The place is open day and night, so a day that begins later has been cut on other clocks
   const tomorrow = anna.page.locator('section').nth(1);
   const times = () => tomorrow.locator('.times ion-button').allInnerTexts();
   const morning = ['00:00', '01:00', '02:00', '03:00', '04:00', '05:00'];
   assert.deepEqual(await times(), morning);
-  await anna.page.getByText(/Tap this note/).click();
-  await anna.see(/Available times shown in Europe\/London's local timezone/);
+  await anna.tap('Show times in London');
+  await anna.see('These are times in London, as on this device.');
   assert.deepEqual(await times(), morning);
   await tomorrow.getByRole('button', { name: /^More times/ }).click();
   await tomorrow.getByRole('button', { name: '11:00' }).click();

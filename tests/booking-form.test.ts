@@ -50,7 +50,7 @@ const member = ({ business }: Start['business']) => business.accounts.find('memb
 journey('a member pays for a class, and gets half of it back on cancelling', async ({ business, person }) => {
   await offer(business, yoga([{}], { noteInstructions: 'Any injury?' }));
   const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
-  await anna.see('10/10 places available. (book now)');
+  await anna.see('10 places left');
   await anna.fill('Any injury?', 'Left knee');
   await anna.keeps('typed', 'Left knee');
   await anna.page.reload();
@@ -64,7 +64,7 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
 
   await anna.open('#/bookings');
   await anna.tap('Yoga - Flow');
-  await anna.tap('Cancel');
+  await anna.tap('Cancel booking');
   await anna.see(/refunded \$10\./);
   await anna.tap('Cancel booking');
   await anna.see('Your booking is cancelled.');
@@ -83,7 +83,7 @@ journey(
     await business.business.documents.write([set('bookings/taken', taken)]);
     await offer(business, yoga([{}, { price: 30 }, { capacity: 1, number: 1 }, { full: true }]));
     const anna = await person('member', { at: '#/bookables/yoga/multiple/newbooking?items=class0,class1,class2,class3' });
-    await anna.see('0/1 places available. (join waitlist)');
+    await anna.see('Full. You join the waitlist.');
     await anna.see('not available');
     await anna.tap('Pay $90');
     await anna.see('“flow” can’t be booked. Please take it out first.');
@@ -162,7 +162,7 @@ journey('who books or cancels reads so on the page, and no message about it cove
   await anna.open('#/bookings');
   await anna.tap('Yoga - Flow');
   hasCome = false;
-  await anna.tap('Cancel');
+  await anna.tap('Cancel booking');
   await anna.tap('Cancel booking');
   await anna.see('Your booking is cancelled.');
   await until(() => hasCome);
@@ -215,7 +215,7 @@ journey('who never hears that their ticket is booked reads so after a reload, an
 journey('whoever taps again and again has one ticket', async ({ business, person }) => {
   await offer(business, { ...party(), inappPayment: 'unavailable' });
   const anna = await person('member', { at: '#/bookables/party/ticket/newbooking' });
-  await anna.see('places available (book now)');
+  await anna.see('Book, pay $20 later');
   await anna.page.evaluate(() => {
     const tap = () => [...document.querySelectorAll('ion-button')].find((one) => one.textContent.trim() === 'Book, pay $20 later')?.click();
     setInterval(tap, 20);
@@ -229,7 +229,7 @@ journey('who sees old figures hears it once, and books with the next press', asy
   const terms = { inappPayment: 'unavailable', allowUserInputNumber: true, showForSomeoneElse: true } as const;
   await offer(business, yoga([{}], terms));
   const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
-  await anna.see('10/10 places available. (book now)');
+  await anna.see('10 places left');
   await (await anna.field('Number of people')).click();
   await anna.page.keyboard.type('3');
   await anna.see('$60');
@@ -242,7 +242,7 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await anna.tap('Book, pay $60 later');
   await anna.see('The time you selected is no longer available.');
   await anna.tap('OK');
-  await anna.see('2/2 places available. (join waitlist)');
+  await anna.see('Only 2 places left. You join the waitlist.');
   await anna.tap('Join the waitlist');
   await anna.page.waitForURL(/id=yoga&status=request/);
   assert.partialDeepStrictEqual(all(business, 'bookings')[0], { status: 'request', number: 3, firstName: 'Ben', paid: false });
@@ -270,11 +270,18 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
   const [{ id }] = all(business, 'bookings') as [BookingRecord];
   await anna.open(`#/booking-details?id=${id}&date=${second.toISOString()}&change=true`);
   await anna.tap('Change time');
-  await anna.tap('Yes');
   assert.deepEqual(all(business, 'bookings')[0]!.startTime, first);
 
+  // Who has pressed the wrong one keeps the old time, and may choose the same again
   await anna.tap('12:30 am');
-  await anna.see('Changed time of this booking');
+  await anna.see(/Now: .*New: .*12:30/s);
+  await anna.tap('Keep it');
+  assert.deepEqual(all(business, 'bookings')[0]!.startTime, first);
+  await anna.tap('Change time');
+  await anna.tap('12:30 am');
+  await anna.see('Change the time?');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Change time' }).click();
+  await anna.see('The time is changed.');
   const [[moved], [own]] = [all(business, 'bookings'), all(business, `users/${member(business)}/bookings`)];
   assert.notDeepEqual(moved!.startTime, first);
   assert.equal(moved!.startTime!.toISOString().slice(11, 16), '00:30');

@@ -130,7 +130,7 @@ journey('who is in another time zone reads whose time it is', async ({ business,
     put(`${supportPath(uid)}/hello`, { uid, messageType: 'text', messageContent: 'Hello.', sentAt: time }),
   ]);
   await anna.open('#/purchases');
-  await anna.see('Sent: Sat 5 Jan 2030, 6:00 PM AEDT');
+  await anna.see('Ordered: Sat 5 Jan 2030, 6:00 PM AEDT');
   await anna.open('#/support');
   await anna.see(/[AP]M GMT\+9$/);
 });

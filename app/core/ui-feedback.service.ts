@@ -24,8 +24,13 @@ export class UiFeedbackService {
   }
 
   async presentToast(message: string, duration: number, position: 'bottom' | 'middle' = 'bottom'): Promise<void> {
-    await (await this.overlays.controller('toasts')).dismiss().catch(() => false);
+    await this.endToast();
     await this.overlays.toast({ message, duration, position });
+  }
+
+  /** For what isn't so any more. */
+  async endToast(): Promise<void> {
+    await (await this.overlays.controller('toasts')).dismiss().catch(() => false);
   }
 
   /** Waits for a write. Returns whether it succeeded, and shows the reason if it didn't. */

@@ -85,8 +85,7 @@ const lists: Partial<Record<string, Source>> = {
             <ion-button expand="block" fill="outline" (click)="openLink(way.route)">{{ way.title }}</ion-button>
           }
           <ion-button expand="block" (click)="redirectTo()">
-            <ion-icon slot="start" name="caret-forward" aria-hidden="true" />
-            Continue
+            {{ waitsForAccount() ? 'Continue' : 'Done' }}
           </ion-button>
         </div>
       </ion-footer>

@@ -13,7 +13,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { firstValueFrom } from 'rxjs';
 import { type BookableRecord, itemsOf } from '#domain/bookables';
 import { type BookingRecord, asksNumber, bookingTitle, claimsFor, gone, mostPlaces } from '#domain/bookings';
-import { hasWaitingList, placesLeft } from '#domain/capacity';
+import { hasWaitingList } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
 import { type DiscountCode, withoutCode } from '#domain/discounts';
 import { textOf } from '#domain/encoding';
@@ -56,6 +56,7 @@ import { BookingService } from '../booking.service';
 import { deviceTime } from '../../core/dates';
 import { GoneComponent } from '../../kit/page/gone.component';
 import { leanBookable } from './one-bookable';
+import { placesText, shownPlaces } from './item-choices';
 import { type Backend, type Choices, type Part, type Selection, bookingsOf, difference, fresh, partsOf, subtotalOf } from './selection';
 
 const unverified = 'An error occurred. Could not verify the availability of the time you selected.';
@@ -245,7 +246,7 @@ export class BookingCrud {
   );
   protected readonly payNote = computed(() => {
     if (!this.showPay()) return null;
-    return this.paidBefore() ?? (this.waits() ? "What isn't confirmed in the end goes back to your card." : null);
+    return this.paidBefore() ?? (this.waits() ? "If you don't get a place, your money goes back to your card." : null);
   });
   protected readonly paymentMethods = computed(() => [
     ...(this.settings()?.instorePaymentMethods ?? []).filter(countsAsPaid).map((value) => ({ value, label: value })),
@@ -271,16 +272,15 @@ export class BookingCrud {
 
   protected readonly time = (time: Date | null) => deviceTime(time, this.location()?.openingHoursTz);
 
-  /** Whether there is room for everybody who comes, and how much. */
-  protected places({ item, status }: Part): { free: boolean; text: string } {
-    const { capacity, full } = item;
-    if (full) return { free: false, text: 'Not available' };
-    const isAppointment = this.bookable()?.type === 'ongoing';
-    const free = isAppointment || !capacity || status === 'confirmed';
-    const left = `${placesLeft(item)}/${capacity} places available.`;
-    const places = isAppointment || this.bookable()?.hideCapacities ? '' : capacity ? left : 'places available';
-    const next = status === 'confirmed' ? 'book now' : free ? 'staff confirm it' : 'join waitlist';
-    return { free, text: places ? `${places} (${next})` : next };
+  /** Whether there is room for everybody who comes, and what happens otherwise. Null where nothing has to be said. */
+  protected places({ item, status }: Part): { free: boolean; text: string } | null {
+    if (item.full) return { free: false, text: 'Not available' };
+    const bookable = this.bookable()!;
+    const left = shownPlaces(bookable, item);
+    if (status === 'confirmed') return left === null ? null : { free: true, text: placesText(left) };
+    if (!hasWaitingList(bookable, item)) return { free: true, text: 'Staff will confirm it' };
+    const room = left === null ? '' : left ? `Only ${placesText(left)}. ` : 'Full. ';
+    return { free: false, text: `${room}You join the waitlist.` };
   }
 
   protected selectTime(): Promise<boolean> {
@@ -404,13 +404,15 @@ export class BookingCrud {
   }
 
   private async pay(): Promise<void> {
+    // "Not booked yet"
+    await this.feedback.endToast();
     if (!(await this.isAsSeen())) return;
     const [total, fees] = [this.paymentTotal(), this.totalFees()];
     const amounts = this.multiple() ? { paymentAmount: null, tipIncluded: null } : { paymentAmount: total, inappFeesApplied: fees };
     const bookings = await this.newBookings({ paid: true, paymentMethod: cardMethod, chargeId: null, ...amounts });
     const result = await this.payments.payForSale(this.auth.uid()!, 'bookings', bookings, toCents(total));
     if (result.status === 'refused') return this.handleRefusal(result.message);
-    if (result.status === 'cancelled') return this.feedback.presentToast('Not charged', 1000);
+    if (result.status === 'cancelled') return this.feedback.presentToast('Not booked yet. Nothing was paid.', 3000);
     if (result.status === 'failed') return;
     const problem = await this.book(bookings.map((booking) => ({ ...booking, paymentIntentId: result.paymentIntentId! })));
     if (!problem) return;

@@ -18,11 +18,11 @@ test('what can be chosen says how long it takes, what is left and what it costs'
   const cases: [what: string, type: BookableType, item: Partial<BookableItem>, more: Partial<BookableRecord>, ...string[]][] = [
     ['an appointment', 'ongoing', { price: 45, bookingLength: 2 }, {}, '$45 · 30 mins'],
     ['a free one in two parts', 'ongoing', { bookingLength: 2, splitBookingGap: 1, splitBookingLength: 1 }, {}, '60 mins'],
-    ['a ticket', 'event', { price: 12.5, capacity: 10, number: 4 }, party, '6 available', '$12.5'],
+    ['a ticket', 'event', { price: 12.5, capacity: 10, number: 4 }, party, '6 places left', '$12.5'],
     ['a free one without a limit', 'event', { capacity: 0, number: 4 }, party, '$0'],
-    ['the last one is sold', 'event', { price: 9, capacity: 4, number: 5 }, party, '0 available', 'disabled'],
+    ['the last one is sold', 'event', { price: 9, capacity: 4, number: 5 }, party, '0 places left', 'disabled'],
     ['the party goes on', 'event', { price: 9 }, { ...party, prohibitBookingXMinsPrior: 10 }, 'disabled'],
-    ['a class', 'recurring', { price: 20, capacity: 10, number: 9, startTime: at(60) }, {}, '1 spot left', '$20'],
+    ['a class', 'recurring', { price: 20, capacity: 10, number: 9, startTime: at(60) }, {}, '1 place left', '$20'],
     ['a full one', 'recurring', { price: 20, capacity: 10, number: 12, startTime: at(60) }, {}, 'Full, join the waitlist', '$20'],
     [
       'a full one whose places are a secret',

@@ -38,8 +38,10 @@ function appointment({ ongoingOptions }: BookableRecord, item: BookableItem, cos
 }
 
 /** Null where there is no limit, or where staff keep it to themselves. */
-const shownPlaces = ({ hideCapacities }: BookableRecord, item: BookableItem) =>
-  hideCapacities || !item.capacity ? null : placesLeft(item);
+export const shownPlaces = ({ type, hideCapacities }: BookableRecord, item: BookableItem) =>
+  type === 'ongoing' || hideCapacities || !item.capacity ? null : placesLeft(item);
+
+export const placesText = (left: number) => `${left} ${left === 1 ? 'place' : 'places'} left`;
 
 function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: Costs): ItemChoice {
   const { startTime } = bookable.eventOptions;
@@ -51,7 +53,7 @@ function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: 
     day: '',
     isTaken,
     disabled,
-    places: left === null ? undefined : `${left} available`,
+    places: left === null ? undefined : placesText(left),
     price: disabled ? undefined : money(item.price),
   };
 }
@@ -60,12 +62,11 @@ function ticket(bookable: BookableRecord, item: BookableItem, now: Date, money: 
 function classOn(bookable: BookableRecord, item: BookableItem, zone: string, now: Date, costs: Costs): ItemChoice {
   const left = shownPlaces(bookable, item);
   const isFull = hasWaitingList(bookable, item) && !placesLeft(item);
-  const places = left === null ? undefined : `${left} ${left === 1 ? 'spot' : 'spots'} left`;
   return {
     item,
     day: bookable.hideDayDividers ? '' : dateText(item.startTime, zone, 'day', now),
     time: dateText(item.startTime, zone, bookable.hideDayDividers ? undefined : 'time', now),
-    places: item.full ? 'not available' : isFull ? 'Full, join the waitlist' : places,
+    places: item.full ? 'not available' : isFull ? 'Full, join the waitlist' : left === null ? undefined : placesText(left),
     isTaken: !!item.full || isFull || left === 0,
     price: item.full ? undefined : costs(item.price),
     disabled: !!item.full,

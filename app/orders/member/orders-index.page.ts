@@ -18,7 +18,7 @@ import { DATABASE } from '../../platform/hosts';
     <app-member-page [named]="{ name: 'Orders', icon: 'person' }">
       <app-member-list none="Your orders appear here." from="products" [of]="orders" [row]="row" [(limit)]="limit">
         <ng-template let-order
-          ><p>Sent: {{ date(order.time) }}</p></ng-template
+          ><p>Ordered: {{ date(order.time) }}</p></ng-template
         >
       </app-member-list>
     </app-member-page>
