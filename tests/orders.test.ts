@@ -65,6 +65,18 @@ journey('a member keeps addresses, with what the business asks for', async ({ bu
   await anna.see('None');
 });
 
+journey('an address that somebody has begun is there at once, also on a silent line', async ({ person }) => {
+  const anna = await person('member', { at: '#/users/myaddresses' });
+  await anna.tap('Add address');
+  await anna.fill('Address', '12 Long Road');
+  await anna.keeps('typed', '12 Long Road');
+  anna.page.on('dialog', (dialog) => void dialog.accept());
+  await anna.losesAnswersTo('shippingAddresses/');
+  await anna.tap('Add address');
+  await anna.page.waitForTimeout(2000);
+  assert.equal(await (await anna.field('Address')).inputValue(), '12 Long Road');
+});
+
 journey('an address whose answer was lost is stored once, and the next one beside it', async ({ business, person }) => {
   await sell(business, { shippingAddressConfig: { ...newShippingAddressConfig(), cityDefault: 'Perth', postcodeDefault: '6000' } });
   const anna = await person('member', { at: '#/users/myaddresses' });

@@ -25,6 +25,7 @@ import { pickLocation } from '../kit/pick-location';
 import { DATABASE } from '../platform/hosts';
 import { Overlays } from '../platform/overlays/overlays.service';
 import { devicePosition } from '../platform/phone/position';
+import { ShippingService } from './shipping.service';
 
 /**
  * An address of somebody's book:
@@ -141,6 +142,7 @@ export class ShippingAddressCrudModal {
   private readonly feedback = inject(UiFeedbackService);
   private readonly locations = inject(LocationService);
   private readonly overlays = inject(Overlays);
+  private readonly shipping = inject(ShippingService);
 
   readonly mode = input.required<'add' | 'edit'>();
   readonly subjectAddress = input<ShippingAddressRecord>();
@@ -163,7 +165,7 @@ export class ShippingAddressCrudModal {
     // At the till it is a customer's
     computed(() => (this.settings() && this.operator() === 'user' ? `address ${this.subjectAddress()?.id ?? 'add'}` : null)),
     () => (this.changed() ? { ...this.address() } : null),
-    (kept) => void this.goOn(kept),
+    (kept) => this.goOn(kept),
   );
   protected readonly missing = computed(() => missingInAddress(this.address(), this.config()));
 
@@ -187,15 +189,9 @@ export class ShippingAddressCrudModal {
   }
 
   /** What has arrived although nobody heard of it is in the book, and the next address is another one. */
-  private async goOn(kept: ShippingAddressRecord): Promise<void> {
-    const isStored =
-      this.mode() === 'add' &&
-      !!kept.id &&
-      !!(await this.place(kept)
-        .get()
-        .catch(() => null));
-    if (isStored) this.noteTyped();
-    else if (!this.changed()) this.address.set({ ...kept, id: kept.id || this.address().id });
+  private goOn(kept: ShippingAddressRecord): void {
+    const isStored = this.mode() === 'add' && this.shipping.shippingAddresses().some(({ id }) => id === kept.id);
+    if (!isStored && !this.changed()) this.address.set({ ...kept, id: kept.id || this.address().id });
   }
 
   protected async store(): Promise<boolean> {
