@@ -170,6 +170,19 @@ journey('who books or cancels reads so on the page, and no message about it cove
   assert.equal(await anna.page.locator('ion-toast.message').count(), 0);
 });
 
+journey('whose request staff confirm at once hears that the place is theirs', async ({ business, person }) => {
+  const terms = { autoConfirm: false, statusNotifications: firstNotifications('recurring') };
+  await offer(business, yoga([{ price: 0, capacity: null }], terms));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await withDevice(business);
+  await anna.tap('Ask for a place');
+  await anna.see('We have your request.');
+  const [{ id, uid }] = all(business, 'bookings') as [BookingRecord];
+  const confirmed = (path: string) => ({ type: 'merge', path, data: { status: 'confirmed' } }) as const;
+  await business.business.documents.write([confirmed(`bookings/${id}`), confirmed(`users/${uid}/bookings/${id}`)]);
+  await anna.see(/Booking confirmed\./);
+});
+
 journey('without card keys, members read where they can book, and staff what is missing', async ({ business, person }) => {
   await business.business.documents.write([{ type: 'delete', path: stripePublishablePath }]);
   await offer(business, yoga([{}]));

@@ -498,7 +498,9 @@ export class BookingCrud {
     const next = waiting && onBookAddToGroup ? null : ownAddress(onBookRoute);
     // nobody comes back to a form whose booking is made
     const outside = !!next && isOutside(next);
-    if (!next || outside) [...ids.map((one) => `/booking-details?id=${one}`), '/bookings'].forEach(saysItself);
+    // Who waits may hear at once that a place is theirs
+    const sure = bookings.filter((booking) => booking.status === 'confirmed').map((booking) => `/booking-details?id=${booking.id}`);
+    if (!next || outside) (sure.length > 1 ? [...sure, '/bookings'] : sure).forEach(saysItself);
     await this.navigation.navigateRoot((!outside && next) || `/thanks?mode=bookable&id=${id}&status=${status}&bookings=${ids}`);
     if (outside) await openInBrowser(next);
     this.chosen.bookable.set(null);
