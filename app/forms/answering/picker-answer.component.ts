@@ -7,12 +7,13 @@ import { Question } from './question';
 @Component({
   selector: 'app-picker-answer',
   imports: [ChosenButtonComponent],
-  template: ` <app-chosen-button icon="list" [chosen]="asTitle($any(question.item().value))" (press)="showPicker()" /> `,
+  template: ` <app-chosen-button icon="list" [chosen]="chosen()" (press)="showPicker()" /> `,
 })
 export class PickerAnswerComponent {
   private readonly overlays = inject(Overlays);
   protected readonly question = inject(Question);
-  protected readonly asTitle = asTitle;
+  /** The field may have held numbers before staff made it a picker. */
+  protected readonly chosen = () => asTitle(String(this.question.item().value ?? ''));
 
   protected async showPicker() {
     const { PickerModal } = await import('./picker.modal');
