@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type PersonSought, haveSameName, searchTexts, whoIs } from './people-search.ts';
+import { type PersonSought, haveSameName, searchTexts, whoBeginsWith, whoIs } from './people-search.ts';
 import { queryRules } from './queries.ts';
 
-const isFound = (person: Parameters<typeof searchTexts>[0], sought: PersonSought) =>
-  queryRules({ collection: 'users', where: whoIs(sought), order: [] }).matches({
+const isFound = (person: Parameters<typeof searchTexts>[0], sought: PersonSought, where = whoIs) =>
+  queryRules({ collection: 'users', where: where(sought), order: [] }).matches({
     path: 'users/a',
     id: 'a',
     data: { ...person, searchTexts: searchTexts(person) },
@@ -33,6 +33,22 @@ test('people are found however their names are written', () => {
     assert.ok(isFound({ firstName: one }, { firstName: one }));
     assert.ok(!isFound({ firstName: one }, { firstName: other }), `${one} is not ${other}`);
   }
+});
+
+test('people are found by halves of their names, in whichever field', () => {
+  const person = { firstName: 'étienne luc', lastName: "mac o'brien-featherstonehaugh", phone: '0412 345 678' };
+  const found: PersonSought[] = [
+    { firstName: 'Eti' },
+    { firstName: 'obr' },
+    { lastName: 'lu' },
+    { firstName: 'et', lastName: 'Featherstoneha' },
+    { firstName: 'e mac' },
+    { lastName: "O'B", phone: '0412345678' },
+  ];
+  for (const sought of found) assert.ok(isFound(person, sought, whoBeginsWith), JSON.stringify(sought));
+  for (const sought of [{ firstName: 'tienne' }, { firstName: 'et', lastName: 'x' }, { lastName: 'mac', phone: '0412' }])
+    assert.ok(!isFound(person, sought, whoBeginsWith), JSON.stringify(sought));
+  assert.deepEqual(whoBeginsWith({ firstName: ' ', phone: '0412 345 678' }), []);
 });
 
 test('people are found by their number however it is written', () => {

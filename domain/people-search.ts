@@ -64,21 +64,42 @@ function phonesSought(phone: unknown): string[] {
   return isAbroad ? [`phone +${digits}`, ...[digits, ...inside].map((text) => `phone 0${text}`)] : [`phone ${digits}`];
 }
 
+/** Enough to tell anybody from most others. */
+const longestHalf = 12;
+const wordsOf = (person: Partial<Named>) =>
+  plainName(fullName(person))
+    .split(/[\s-]+/)
+    .filter(Boolean);
+
+/** "a", "an", "ann": what somebody has typed of a name by then. */
+function halvesOf(word: string): string[] {
+  const letters = [...word].slice(0, longestHalf);
+  return letters.map((_, place) => `begins ${letters.slice(0, place + 1).join('')}`);
+}
+
 /** By what a member is found. The backend keeps it in their record. */
 export function searchTexts({ firstName, lastName, phone, internationalPhone }: Partial<UserRecord>): string[] {
   const [first, last] = [plainName(firstName), plainName(lastName)];
   const whole = [first, last].filter(Boolean).join(' ');
   const texts = [first && `first ${first}`, last && `last ${last}`, whole && `first ${whole}`, whole && `last ${whole}`];
-  return [...new Set([...texts.filter(Boolean), ...phoneTexts(internationalPhone ?? phone)])];
+  const halves = wordsOf({ firstName, lastName }).slice(0, 6).flatMap(halvesOf);
+  return [...new Set([...texts.filter(Boolean), ...phoneTexts(internationalPhone ?? phone), ...halves])];
 }
+
+const has = (texts: string[]): Condition => ({ field: 'searchTexts', op: 'array-contains-any', value: texts });
 
 /** Finds whoever fits all that was typed. Each name field takes the whole name, too. */
 export function whoIs({ firstName, lastName, phone, email }: PersonSought): Condition[] {
-  const has = (texts: string[]): Condition => ({ field: 'searchTexts', op: 'array-contains-any', value: texts });
   return [
     ...(firstName?.trim() ? [has([`first ${plainName(firstName)}`])] : []),
     ...(lastName?.trim() ? [has([`last ${plainName(lastName)}`])] : []),
     ...(phone?.trim() ? [has(phonesSought(phone))] : []),
     ...(email?.trim() ? [{ field: 'email', op: '==', value: storedName(email) } as const] : []),
   ];
+}
+
+/** Finds whose names begin with what was typed, in whichever field. Nothing where no name was. */
+export function whoBeginsWith({ firstName, lastName, ...others }: PersonSought): Condition[] {
+  const halves = wordsOf({ firstName, lastName }).map((word) => has(halvesOf(word).slice(-1)));
+  return halves.length ? [...halves, ...whoIs(others)] : [];
 }

@@ -43,6 +43,16 @@ journey('staff find who is on the phone, see what there is of them, and note how
   await sam.fill('first', 'ANNA');
   await sam.page.keyboard.press('Enter');
   await sam.seeNoMore('Zoe');
+  await sam.see('Anna Bell');
+  // Half a name, as somebody says it on the phone
+  for (const [half, name, other] of [
+    ['zo', 'Zoe', 'Anna Bell'],
+    ['bel', 'Anna Bell', 'Zoe'],
+  ] as const) {
+    await sam.fill('first', half);
+    await sam.see(name);
+    await sam.seeNoMore(other);
+  }
   await sam.tap('Anna Bell');
 
   await sam.see('Coaching notes');

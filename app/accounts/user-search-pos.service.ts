@@ -1,10 +1,14 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import { whoIs } from '#domain/people-search';
+import { type PersonSought, whoIs } from '#domain/people-search';
 import type { UserRecord } from '#domain/user-records';
 import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
+import { fitting, orWhoBeginsWith } from './people-sought';
 
-/** Finds members by their whole names, numbers or addresses. What was found on one page still stands on the next. */
+/** Whoever finds more has to say more. */
+const most = 5;
+
+/** Finds members by their names, or whole numbers or addresses. What was found on one page still stands on the next. */
 @Injectable({ providedIn: 'root' })
 export class UserSearchPosService {
   private readonly database = inject(DATABASE);
@@ -15,20 +19,18 @@ export class UserSearchPosService {
   readonly email = signal('');
   readonly telephone = signal('');
 
-  private readonly filters = computed(() => {
+  private readonly sought = computed((): PersonSought => {
     const email = this.email();
-    return whoIs(email.trim() ? { email } : { firstName: this.firstName(), lastName: this.lastName(), phone: this.telephone() });
+    return email.trim() ? { email } : { firstName: this.firstName(), lastName: this.lastName(), phone: this.telephone() };
   });
+  private readonly filters = computed(() => whoIs(this.sought()));
   readonly displaySearch = computed(() => this.filters().length > 0);
 
-  /** Five at most: whoever finds more has to say more. */
-  readonly users = live(() => {
-    if (!this.displaySearch()) return null;
-    return this.filters().reduce(
-      (query, { field, op, value }) => query.where(field, op, value),
-      this.database.collection<UserRecord>('users').limit(5),
-    );
-  }, []);
+  readonly users = orWhoBeginsWith(
+    live(() => (this.displaySearch() ? fitting(this.database.collection<UserRecord>('users').limit(most), this.filters()) : null), []),
+    this.sought,
+    () => most,
+  );
   /** Whether there is nobody like that. */
   readonly none = computed(() => this.displaySearch() && !this.users.loading() && !this.users.error() && !this.users().length);
 

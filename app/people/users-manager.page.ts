@@ -8,6 +8,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { whoIs } from '#domain/people-search';
 import { type UserRecord, contactOf, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../accounts/email-endings.component';
+import { fitting, orWhoBeginsWith } from '../accounts/people-sought';
 import { live } from '../core/live';
 import { StaffDisplayService } from '../core/staff-display.service';
 import { ChoiceFieldComponent } from '../kit/choice-field.component';
@@ -22,7 +23,7 @@ const help: Help = {
   paragraphs: [
     'Welcome to the users manager',
     'The users manager allows you to manually add users or review existing accounts and segments. Whoever signs up joins the list by themselves; you can add others with the :add-circle: button.',
-    "To search for a user, enter any of their details into the designated search bar. Names, numbers and addresses have to be whole, but accents and blanks don't matter. Tap a user to open all that you can see and do for them.",
+    "To search for a user, enter any of their details into the designated search bar. Half a name is enough; numbers and addresses have to be whole. Accents and blanks don't matter. Tap a user to open all that you can see and do for them.",
     'To check user segments, click on the :people: icon.',
     'If you have any questions, press the button below to watch extensive video lessons on users.',
   ],
@@ -106,7 +107,7 @@ type Field = (typeof fields)[number]['name'];
         [of]="users"
         [row]="row"
         [shows]="all"
-        [none]="team() ? undefined : 'Names, numbers and addresses have to be whole.'"
+        [none]="team() ? undefined : 'Numbers and addresses have to be whole.'"
         [limit]="team() ? limitOwned() : undefined"
         (limitChange)="limitOwned.set($event!)"
       />
@@ -148,15 +149,19 @@ export class UsersManager {
   protected readonly limitCurrent = signal(50);
   /** All whom somebody looks after are listed, as far as people scroll. */
   protected readonly limitOwned = signal(100);
-  protected readonly users = live(() => {
+  private readonly found = live(() => {
     const all = this.database.collection<UserRecord>('users');
     if (this.member()) return all.where('staffOwnerId', '==', this.member()).limit(this.limitOwned());
     if (this.team()) return all.where('teamOwnerId', '==', this.team()).limit(this.limitOwned());
     const users = all.limit(this.limitCurrent());
     const conditions = whoIs(this.asked());
-    if (!conditions.length) return users.orderBy('signedUp', 'desc');
-    return conditions.reduce((query, { field, op, value }) => query.where(field, op, value), users);
+    return conditions.length ? fitting(users, conditions) : users.orderBy('signedUp', 'desc');
   }, []);
+  protected readonly users = orWhoBeginsWith(
+    this.found,
+    computed(() => (this.team() ? null : this.asked())),
+    this.limitCurrent,
+  );
   protected readonly totalNumber = computed(() => this.users().length);
 
   protected readonly all = () => true;

@@ -16,6 +16,11 @@ export const releases: Release[] = [
       'What is signed, merged or typed stays whole, what you send arrives, and nobody takes places, points or messages at your cost.',
     news: [
       {
+        name: 'Half a name is enough',
+        announcementNotes:
+          'Type “kat”, and you find Katharina, in the list of users and at the till. Any name field will do, for first and last names.',
+      },
+      {
         name: 'Who stands before you, at a glance',
         announcementNotes:
           'A member’s page begins with their phone number, their subscription and what they come to next. An order begins with what to pack, a booking with its time.',

@@ -226,7 +226,7 @@ test('who has gone abroad keeps the number from home when an update writes anew 
     await before.documents.write([put(path, { firstName: 'राम', phone, activeLocation: firstLocation })]);
     await before.documents.write([{ type: 'merge', path, data: { internationalPhone } }]);
     assert.equal(before.documents.read(path)!['internationalPhone'], internationalPhone);
-    before.db.exec("DELETE FROM seeded WHERE name = 'people:searchTexts in all scripts'");
+    before.db.exec("DELETE FROM seeded WHERE name = 'people:searchTexts with halves of names'");
   }
   await using after = await testBusiness({ dataDir });
   assert.equal(after.documents.read(path)!['internationalPhone'], internationalPhone);

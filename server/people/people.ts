@@ -44,7 +44,7 @@ async function makeFindable({ documents }: Business, { formerly, keepNumbers = f
 async function keepFindable(business: Business) {
   const { clock, documents, jobs } = business;
   await changeDataOnce(business, 'people:internationalPhone2', () => makeFindable(business));
-  await changeDataOnce(business, 'people:searchTexts in all scripts', () => makeFindable(business, { keepNumbers: true }));
+  await changeDataOnce(business, 'people:searchTexts with halves of names', () => makeFindable(business, { keepNumbers: true }));
   await changeDataOnce(business, 'people:emails of prospects', async () => {
     const prospects = documents.query({ collection: 'users', where: [{ field: 'noAuth', op: '==', value: true }], order: [] });
     const written = prospects.filter(({ email }) => email && email !== cleanEmail(email));

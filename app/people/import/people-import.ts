@@ -4,6 +4,7 @@ import { type PersonSought, haveSameName, isGarbled, whoIs } from '#domain/peopl
 import { isRole } from '#domain/roles';
 import { textOf } from '#domain/encoding';
 import { type UserRecord, fullName, hasAccount } from '#domain/user-records';
+import { fitting } from '../../accounts/people-sought';
 import { AuthService } from '../../core/auth.service';
 import type { GivenRole } from '../../core/cloud-operations';
 import { PaymentService } from '../../core/payment.service';
@@ -31,7 +32,7 @@ export function peopleImport() {
   const findUsers = async (sought: PersonSought) => {
     const users = database.collection<UserRecord>('users').limit(20);
     const conditions = whoIs(sought);
-    return conditions.length ? conditions.reduce((query, { field, op, value }) => query.where(field, op, value), users).get() : [];
+    return conditions.length ? fitting(users, conditions).get() : [];
   };
 
   async function join(uid: string, email: string | null, { groups, given }: ImportOptions, batch = database.batch()) {

@@ -54,9 +54,9 @@ import { PosTransaction } from '../sale';
       <p class="muted" role="status">Nobody has confirmed this address yet. Make sure that it is the right person.</p>
     }
     @if (search.none() && !search.email()) {
-      <p class="muted" role="status">No member found. Names and numbers have to be complete. For somebody new, type their e-mail, too.</p>
+      <p class="muted" role="status">No member found. Numbers have to be complete. For somebody new, type their e-mail, too.</p>
     } @else if (!search.displaySearch()) {
-      <p class="muted">Type a whole name or number to find a member.</p>
+      <p class="muted">Type a name or a whole number to find a member.</p>
     }
   `,
   styles: `
