@@ -39,9 +39,11 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   const refuse = { status: 402, json: { message: 'Your card was declined.' } };
   await anna.page.route('**/stripe/subscribe', (route) => route.fulfill(refuse), { times: 1 });
   await anna.tap('Subscribe');
+  await anna.tap('Pay $19.50');
   await anna.see('Your card was declined.');
   for (const problem of [/402.*subscribe/, /declined/]) await anna.expectProblem(problem);
   await anna.tap('Subscribe');
+  await anna.tap('Pay $19.50');
   await anna.see('Thank you for your subscription.');
 
   const all = (collection: string) => business.documents.query({ collection, where: [], order: [] });
@@ -134,11 +136,13 @@ journey('a member whose bank asks first subscribes, reads what another plan cost
   await anna.see('visa 3184');
   await anna.tap('Silver.');
   await anna.tap('Subscribe');
+  await anna.tap('Pay $9');
   await anna.tap("No, it's not");
   await anna.see('We are unable to authenticate your payment method.');
   for (const problem of [/402.*confirm/, /authenticate/]) await anna.expectProblem(problem);
   assert.deepEqual([records(), await charged()], [[], []]);
   await anna.tap('Subscribe');
+  await anna.tap('Pay $9');
   await anna.tap("Yes, it's me");
   await anna.see('Thank you for your subscription.');
   assert.partialDeepStrictEqual(records(), [{ planId: silver, status: 'active' }]);
@@ -178,6 +182,7 @@ journey('a member whose card was refused reads so, has a new one pay, and remove
   await anna.see('visa 3184');
   await anna.tap('Silver.');
   await anna.tap('Subscribe');
+  await anna.tap('Pay $9');
   await anna.tap("Yes, it's me");
   await anna.see('Thank you for your subscription.');
 
@@ -234,11 +239,13 @@ journey('who reloads in the middle of subscribing pays once, and is a member onc
   await anna.page.route('**/stripe/subscribe', async (route) => void (await route.fetch()), { times: 1 });
   await anna.tap('Silver.');
   await anna.tap('Subscribe');
+  await anna.tap('Pay $9');
   while (!(await charged()).length) await anna.page.waitForTimeout(50);
   await anna.page.reload();
   assert.deepEqual(records(), []);
   await anna.tap('Silver.');
   await anna.tap('Subscribe');
+  await anna.tap('Pay $9');
 
   // Nor does it hear that the record is stored
   await until(() => records().length === 1);

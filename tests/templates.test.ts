@@ -21,6 +21,8 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.tap('Works');
   await anna.tap('Save card');
   await anna.tap('Become a member');
+  await anna.see('$89/month from today on, paid by Visa 4242.');
+  await anna.tap('Pay $89');
   await anna.see('Thank you for your subscription.');
 
   // What the membership promises

@@ -28,8 +28,7 @@ const messages: Partial<Record<string, string>> = {
   asked: 'We have your request. Staff will confirm it.',
   partly: 'Some of your bookings are confirmed, the others are on the waitlist.',
   form: 'Thank you for your submission.',
-  subscribable:
-    'Thank you for your subscription. Payments will commence immediately. You can now access all the benefits of your subscription.',
+  subscribable: 'Thank you for your subscription. It begins now.',
 };
 
 /** What comes by push message, for those whom one reaches. */

@@ -147,6 +147,7 @@ export class SubscribableDetail {
     const subscribable = this.subscribable()!;
     if (subscribable.subscriptionRequresDelivery && !this.shippingAddress()) return this.setAddress();
     const planId = this.returnPlanId()!;
+    if (!(await this.isSure(subscribable, planId))) return;
     const { id, amount, interval, linkOnSubscribe } = subscribable;
     await this.one.leave(async () => {
       if (!(await this.isSubscribed(subscribable, planId))) return;
@@ -154,6 +155,16 @@ export class SubscribableDetail {
       const thanks = `/thanks?mode=subscribable&id=${id}`;
       await this.openLink(linkOnSubscribe || thanks, thanks);
     });
+  }
+
+  /** The card that is there pays without being asked for, so one press isn't enough. */
+  private isSure(subscribable: SubscribableRecord, planId: string): Promise<boolean> {
+    const plan = subscribable.plans?.find(({ stripePlanId }) => stripePlanId === planId);
+    const [price, interval] = plan ? [plan.price, plan.interval] : [subscribable.amount, subscribable.interval];
+    const { brand, last4 } = this.v2Methods()[0]!.card;
+    const cost = this.money(price, subscribable);
+    const message = `${cost}/${interval} from today on, paid by ${asTitle(brand)} ${last4}.`;
+    return this.overlays.confirm(asTitle(subscribable.title), message, `Pay ${cost}`, 'Not now');
   }
 
   private async isSubscribed(subscribable: SubscribableRecord, planId: string): Promise<boolean> {
