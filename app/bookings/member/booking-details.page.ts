@@ -229,8 +229,10 @@ export class BookingDetailsPage {
 
   private async saveTimeChange(time: Date): Promise<void> {
     const { startTime, locationTimezone } = this.booking() ?? {};
-    const [now, then] = [startTime, time].map((one) => this.time(one, locationTimezone));
-    if (!(await this.overlays.confirm('Change the time?', `Now: ${now}\nNew: ${then}`, 'Change time', 'Keep it'))) return;
+    // After a reload on the time page the booking may still be on its way
+    const now = startTime ? `Now: ${this.time(startTime, locationTimezone)}\n` : '';
+    const question = `${now}New: ${this.time(time, locationTimezone)}`;
+    if (!(await this.overlays.confirm('Change the time?', question, 'Change time', 'Keep it'))) return;
     const done = await this.change(({ bookable, bookableItem }) => bookedTime(bookable, bookableItem, time));
     if (done) await this.feedback.presentToast('The time is changed.', 3000);
   }
