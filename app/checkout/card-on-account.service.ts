@@ -39,7 +39,7 @@ export class CardOnAccountService {
   async isThere(message: string | null): Promise<boolean> {
     if (await this.overlays.busy(this.payments.hasCard)) return true;
     const isAdded = (await this.overlays.confirm('Add card', message ?? '', 'Add card')) && (await this.add());
-    if (isAdded) await this.feedback.presentToast('Your card is saved. You can press Send now.', 4000);
+    if (isAdded) await this.feedback.presentToast('Your card is saved. You can go on now.', 4000);
     return false;
   }
 }

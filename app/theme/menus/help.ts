@@ -27,7 +27,7 @@ export const homepageHelp: Help = {
       'page, and “User status” chooses whether the user is signed in or not.',
     'Click on the :save: button at the upper right to save.',
     'If you have several options, click on the :ellipsis-vertical: button to reorder them.',
-    'Defaults is the page that people see when no custom option is meant for them. Choose the first page of users who are logged in. ' +
+    'Defaults is the page that people see when no custom option is meant for them. Choose the first page of users who are signed in. ' +
       'Those who are not see the page to sign in or sign up.',
     'If you have any questions, click below to watch extensive video lessons on the homepage editor.',
   ],
