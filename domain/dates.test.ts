@@ -48,6 +48,11 @@ test('a time on this device’s clocks says so where the business’s show somet
   // Other names, the same clocks
   writeTimesAsIn(() => 'Europe/London');
   assert.equal(written(summer), 'Mon 1 Jul, 11:00');
+  // Old phones lack the newest names, and some businesses have written theirs by hand
+  for (const unknown of ['Europe/Nowhere', '']) {
+    writeTimesAsIn(() => unknown);
+    assert.match(written(summer), /^Mon 1 Jul, 11:00( AM)?$/);
+  }
   writeTimesAsIn(() => null);
   if (before === undefined) delete process.env['TZ'];
   else process.env['TZ'] = before;

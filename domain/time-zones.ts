@@ -15,10 +15,13 @@ export const knownZone = (zone: string | null | undefined): string => (isZone(zo
 
 const offsets = new Map<string, Intl.DateTimeFormat>();
 
-/** By how many milliseconds a zone's clocks are ahead of UTC. */
+/** By how many milliseconds a zone's clocks are ahead of UTC. A device that doesn't know its name, as an old phone “Europe/Kyiv”, takes its own. */
 export function zoneOffset(moment: Date, zone: string): number {
   let format = offsets.get(zone);
-  if (!format) offsets.set(zone, (format = new Intl.DateTimeFormat('en-US', { timeZone: zone, timeZoneName: 'longOffset' })));
+  if (!format) {
+    format = new Intl.DateTimeFormat('en-US', { timeZone: knownZone(zone), timeZoneName: 'longOffset' });
+    offsets.set(zone, format);
+  }
   const name = format.formatToParts(moment).find(({ type }) => type === 'timeZoneName')?.value;
   const [, sign, hours, minutes] = /([+-])(\d+):(\d+)/.exec(name ?? '') ?? [];
   return sign ? (sign === '-' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) * 60_000 : 0;
@@ -84,7 +87,8 @@ const shortNames = new Map<string, Intl.DateTimeFormat[]>();
 export function zoneAbbreviation(time: Date, zone: string): string {
   let formats = shortNames.get(zone);
   if (!formats) {
-    formats = speakers.map((locale) => new Intl.DateTimeFormat(locale, { timeZone: zone, timeZoneName: 'short' }));
+    const timeZone = knownZone(zone);
+    formats = speakers.map((locale) => new Intl.DateTimeFormat(locale, { timeZone, timeZoneName: 'short' }));
     shortNames.set(zone, formats);
   }
   const names = formats.map((format) => format.formatToParts(time).find((part) => part.type === 'timeZoneName')?.value ?? '');
