@@ -150,7 +150,7 @@ journey('who books or cancels reads so on the page, and no message about it cove
     socket.on('framereceived', ({ payload }) => void (hasCome ||= String(payload).includes('/booking-details?id='))),
   );
   await anna.page.reload();
-  await anna.see('book now'); // a tab is called “Book”, too
+  await anna.see('10 places left'); // a tab is called “Book”, too
   await anna.tap('Book');
   await anna.see('Your booking has been confirmed.');
   await anna.see('Yoga - Flow');
@@ -247,7 +247,7 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await anna.page.keyboard.type('3');
   await anna.see('$60');
   await anna.fill('Number of people', '11');
-  await anna.see('you cannot exceed 10 for this bookable');
+  await anna.see('You can book for 10 at most.');
   await anna.fill('Number of people', '3');
   await anna.tap('For someone else');
   await anna.fill('First name', 'Ben');
@@ -299,4 +299,22 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
   assert.notDeepEqual(moved!.startTime, first);
   assert.equal(moved!.startTime!.toISOString().slice(11, 16), '00:30');
   assert.deepEqual(moved, own);
+});
+
+journey('a membership pays for its member, and not for a friend who is booked instead', async ({ business, person }) => {
+  const free = newDiscountCode({ percentage: 100, onlyGroup: 'all-in', onlyBookable: 'yoga', autoApply: true });
+  await business.documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [free] } }]);
+  await offer(business, yoga([{}], { inappPayment: 'unavailable', showForSomeoneElse: true }));
+  const anna = await person('member', { at: '#/bookables' });
+  await business.documents.write([set(`users/${member(business)}/groups/all-in`, { id: 'all-in', name: 'members' })]);
+  await anna.open('#/bookables/yoga/class0/newbooking');
+  await anna.see('Included');
+  await anna.tap('For someone else');
+  await anna.tap('Book, pay $20 later');
+  await anna.see('Please say who comes.');
+  await anna.page.keyboard.type('Ben');
+  await anna.tap('Book, pay $20 later');
+  await anna.page.waitForURL(/id=yoga&status=confirmed/);
+  const [{ firstName, bookableItem, paid }] = all(business, 'bookings') as [BookingRecord];
+  assert.deepEqual([firstName, bookableItem.price, paid], ['Ben', 20, false]);
 });

@@ -15,7 +15,7 @@ import { type BookableRecord, itemsOf } from '#domain/bookables';
 import { type BookingRecord, asksNumber, bookingTitle, claimsFor, gone, mostPlaces } from '#domain/bookings';
 import { hasWaitingList } from '#domain/capacity';
 import { cardFees } from '#domain/checkout';
-import { type DiscountCode, withoutCode } from '#domain/discounts';
+import { type DiscountCode, isForMember, withoutCode } from '#domain/discounts';
 import { textOf } from '#domain/encoding';
 import { placeText } from '#domain/locations';
 import { round, sum, toCents } from '#domain/money';
@@ -149,7 +149,7 @@ export class BookingCrud {
         held?.id === bookableId ? held : this.stored(bookableId),
         this.automaticCode(bookableId),
       ]);
-      if (code) this.activeDiscountCode.update((typed) => typed ?? code);
+      if (code) this.code.update((typed) => typed ?? code);
       const found = bookable ? items.flatMap((id) => itemsOf(bookable).find((item) => item.id === id) ?? []) : [];
       return found.length ? { bookable: bookable!, items: found, time: date ? new Date(date) : null } : null;
     },
@@ -177,7 +177,13 @@ export class BookingCrud {
   protected readonly bookingForSomeoneElse = signal(false);
   protected readonly bookingForFirstName = signal('');
   protected readonly bookingForLastName = signal('');
-  protected readonly activeDiscountCode = signal<DiscountCode | null>(null);
+  /** Typed, or applied by itself. */
+  private readonly code = signal<DiscountCode | null>(null);
+  /** A membership pays for its member alone. */
+  protected readonly activeDiscountCode = computed(() => {
+    const code = this.code();
+    return code && this.bookingForSomeoneElse() && isForMember(code) ? null : code;
+  });
   private readonly rewardProgramActive = signal(false);
 
   /** What was sent last from this address. Its answer may be lost, and the app closed before it comes. */
@@ -300,11 +306,11 @@ export class BookingCrud {
 
   protected async handleDiscountClick(): Promise<void> {
     if (this.activeDiscountCode()) {
-      if (await this.codes.asksToRemove()) this.activeDiscountCode.set(null);
+      if (await this.codes.asksToRemove()) this.code.set(null);
     } else if (this.returnSubtotal() > 0) {
       const code = await this.codes.enter({ kind: 'bookable', id: this.bookable()!.id });
       if (!code) return;
-      this.activeDiscountCode.set(code);
+      this.code.set(code);
       this.analytics.sendEvent('booking_progress', 'discount_code_added', null, 0);
     }
   }
@@ -363,7 +369,7 @@ export class BookingCrud {
     const now = await fresh(this.selection()!, this.choices().number, this.backend).catch((error: unknown) => void console.error(error));
     if (now) this.selection.set(now);
     const isOut = withoutCode(problem);
-    if (isOut) this.activeDiscountCode.set(await this.automaticCode(this.bookable()!.id));
+    if (isOut) this.code.set(await this.automaticCode(this.bookable()!.id));
     await this.feedback.presentAlert("O'Oh!", '', isOut ?? problem);
   }
 
@@ -390,6 +396,7 @@ export class BookingCrud {
     else if (this.bookable()!.type !== 'event' && !this.parts().every(({ startTime }) => startTime)) await this.selectTime();
     else if (number < 1) await this.toMissing('#number', 'Please say for how many people.');
     else if (number > most) await this.toMissing('#number', `You can book for ${most} at most.`);
+    else if (this.bookingForSomeoneElse() && !this.otherName()) await this.toMissing('#other', 'Please say who comes.');
     else return true;
     return false;
   }
@@ -436,13 +443,16 @@ export class BookingCrud {
     return true;
   }
 
+  private otherName() {
+    const [firstName, lastName] = [this.bookingForFirstName().trim(), this.bookingForLastName().trim()];
+    return firstName || lastName ? { firstName, lastName } : null;
+  }
+
   private async newBookings(payment: Partial<BookingRecord>): Promise<BookingRecord[]> {
     const { id: uid, firstName, lastName, typedNames = null, email, phone, photo } = this.auth.userObject()!;
     const { name, description } = this.bookable()!;
     const [first] = this.parts();
-    const other = { firstName: this.bookingForFirstName().trim(), lastName: this.bookingForLastName().trim() };
-    const isForOther = this.bookingForSomeoneElse() && (other.firstName || other.lastName);
-    const names = isForOther ? other : { firstName, lastName, typedNames };
+    const names = (this.bookingForSomeoneElse() && this.otherName()) || { firstName, lastName, typedNames };
     const own = {
       uid,
       ...names,
