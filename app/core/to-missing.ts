@@ -13,8 +13,12 @@ export function missingGuide(): (place: string, text: string) => Promise<void> {
   const [host, feedback] = [inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, inject(UiFeedbackService)];
   return (place, text) => {
     const found = host.querySelector<HTMLElement>(place);
-    found?.scrollIntoView({ block: 'center', behavior: 'smooth' });
-    found?.focus({ preventScroll: true });
+    const { top = 0, height = 0 } = found?.getBoundingClientRect() ?? {};
+    const half = innerHeight / 2;
+    // Of a long list people need its beginning
+    if (height < half) found?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    else if (top < 0 || top > half) found?.scrollIntoView({ behavior: 'smooth' });
+    (found?.querySelector('input') ?? found)?.focus({ preventScroll: true });
     return feedback.presentToast(text, 3000);
   };
 }
