@@ -45,7 +45,7 @@ test('a typed code applies, or the first reason why it does not is told', () => 
   const cases: [code: Partial<DiscountCode>, place: DiscountPlace, answer: string | null][] = [
     [{}, booking, null],
     [{}, order, null],
-    [{}, mat, 'not for individual products'],
+    [{}, mat, 'for a whole order'],
     [{ code: 'a' }, order, 'No code found'],
     [{ firstPurchase: true, restrictedUse: 'bookings' }, order, 'only for first purchases'],
     [{ restrictedUse: 'bookings' }, booking, null],
@@ -53,22 +53,22 @@ test('a typed code applies, or the first reason why it does not is told', () => 
     [{ restrictedUse: 'purchases' }, order, null],
     [{ restrictedUse: 'purchases' }, booking, 'only for purchases, not bookings'],
     [{ onlyBookable: 'yoga' }, booking, null],
-    [{ onlyBookable: 'boxing', expiryDate: past }, booking, 'not applicable to this bookable'],
-    [{ onlyProduct: 'mat' }, order, 'only for individual products'],
+    [{ onlyBookable: 'boxing', expiryDate: past }, booking, 'not for this booking'],
+    [{ onlyProduct: 'mat' }, order, 'for a single product'],
     [{ onlyProduct: 'mat', restrictedUse: 'bookings' }, mat, null],
-    [{ onlyProduct: 'towel' }, mat, 'not designated for use with this product'],
+    [{ onlyProduct: 'towel' }, mat, 'not for this product'],
     [{ onlyGroup: 'vip' }, order, null],
     [{ onlyGroup: 'all' }, order, null],
-    [{ onlyGroup: 'team', expiryDate: past }, order, 'not in the correct group'],
+    [{ onlyGroup: 'team', expiryDate: past }, order, 'group that you are not in'],
     [{ expiryDate: now }, order, null],
     [{ expiryDate: past, onlyUid: 'ben' }, order, 'has expired'],
     [{ onlyUid: 'anna' }, order, null],
-    [{ onlyUid: 'ben' }, order, 'only by another user'],
+    [{ onlyUid: 'ben' }, order, 'for somebody else'],
   ];
   for (const [own, place, answer] of cases) {
     const code = newDiscountCode({ code: 'A', ...own });
     const { message, code: claimed } = claimDiscount([code], 'A', place, anna, now);
-    if (answer) assert.match(message ?? '', new RegExp(`${answer}.*\\. Please try again$`), JSON.stringify(own));
+    if (answer) assert.match(message ?? '', new RegExp(answer), JSON.stringify(own));
     else assert.equal(claimed, code, JSON.stringify(own));
   }
   const first = newDiscountCode({ code: 'A', firstPurchase: true });
@@ -142,7 +142,7 @@ test('a copy of a typed code holds as long as the code takes off the same, and a
     [{ percentage: 5 }, /has changed/],
     [{ type: 'fixed', fixedDiscount: 10 }, /has changed/],
     [{ code: 'B' }, /has changed/],
-    [{ onlyGroup: 'team' }, /not in the correct group.*Please take it out\.$/],
+    [{ onlyGroup: 'team' }, /group that you are not in.*Please take it out\.$/],
   ];
   for (const [changes, problem] of cases) {
     const found = usedDiscountProblem([{ ...used, ...changes }], used, order, anna, now);

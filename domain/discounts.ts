@@ -123,8 +123,8 @@ export function claimDiscount(
   now: Date,
 ): DiscountAnswer {
   const code = typedCode(codes, typed);
-  const problem = code ? discountProblem(code, place, buyer, now) : 'No code found.';
-  return code && !problem ? { code } : { message: `${problem} Please try again` };
+  const problem = code ? discountProblem(code, place, buyer, now) : 'No code found. Small and capital letters count.';
+  return code && !problem ? { code } : { message: problem! };
 }
 
 const hasExpired = ({ expiryDate }: DiscountCode, now: Date) => !!expiryDate && expiryDate < now;
@@ -132,12 +132,12 @@ const hasExpired = ({ expiryDate }: DiscountCode, now: Date) => !!expiryDate && 
 /** The first reason why a typed code doesn't apply, as its buyer reads it, or null. */
 function discountProblem(code: DiscountCode, place: DiscountPlace, buyer: Buyer, now: Date): string | null {
   const reasons: [applies: unknown, reason: string][] = [
-    [code.firstPurchase && buyer.lastPurchase, 'This code is only for first purchases. Your account shows previous purchases.'],
+    [code.firstPurchase && buyer.lastPurchase, 'This code is only for first purchases, and you have bought here before.'],
     [code.singleUse && buyer.hasUsed?.(code), 'You have used this code already.'],
     ...placeReasons(code, place),
-    [code.onlyGroup && !isInGroup(code.onlyGroup, buyer.groups), 'You are not in the correct group to use this code.'],
+    [code.onlyGroup && !isInGroup(code.onlyGroup, buyer.groups), 'This code is only for a group that you are not in.'],
     [hasExpired(code, now), 'This code has expired.'],
-    [code.onlyUid && code.onlyUid !== buyer.uid, 'This code is designated for use only by another user.'],
+    [code.onlyUid && code.onlyUid !== buyer.uid, 'This code is for somebody else.'],
   ];
   return reasons.find(([applies]) => applies)?.[1] ?? null;
 }
@@ -147,17 +147,17 @@ function placeReasons({ restrictedUse, onlyBookable, onlyProduct }: DiscountCode
     case 'bookable':
       return [
         [restrictedUse === 'purchases', 'This code is only for purchases, not bookings.'],
-        [onlyBookable && onlyBookable !== place.id, 'This code is not applicable to this bookable.'],
+        [onlyBookable && onlyBookable !== place.id, 'This code is not for this booking.'],
       ];
     case 'order':
       return [
         [restrictedUse === 'bookings', 'This code is only for bookings, not purchases.'],
-        [onlyProduct, 'This code is only for individual products not entire orders.'],
+        [onlyProduct, 'This code is for a single product. Press that in your cart to enter it.'],
       ];
     case 'product':
       return [
-        [!onlyProduct, 'This code is not for individual products.'],
-        [onlyProduct !== place.id, 'This code is not designated for use with this product.'],
+        [!onlyProduct, 'This code is for a whole order, not for a single product.'],
+        [onlyProduct !== place.id, 'This code is not for this product.'],
       ];
   }
 }

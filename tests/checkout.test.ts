@@ -48,7 +48,7 @@ journey('staff make a discount code, and a member can use it', async ({ business
   await staff.see('Saved discount');
   assert.deepEqual(settings(business).discountCodes, [other, { ...welcome, onlyGroup: 'vip' }]);
   assert.equal(settings(business).allowDiscountCheckout, true);
-  assert.match((await claim('HELLO')).message, /not in the correct group/);
+  assert.match((await claim('HELLO')).message, /group that you are not in/);
 
   await staff.tap('Only segment');
   await staff.tap('none');

@@ -42,7 +42,7 @@ export class DiscountCodesService {
   }
 
   /** Whether somebody thinks better of a code. */
-  asksToRemove = () => this.overlays.confirm('Remove discount code', 'Do you really want to remove this discount code', 'Remove');
+  asksToRemove = () => this.overlays.confirm('Remove discount code', 'You pay the full price then.', 'Remove');
 
   /** The code that applies without being typed. */
   async automatic(place: DiscountPlace): Promise<DiscountCode | null> {

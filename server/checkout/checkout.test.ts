@@ -25,11 +25,11 @@ test('members learn of the codes that they type, and of those that are theirs', 
   assert.deepEqual(await ask('HELLO'), { code: { ...welcome, expiryDate: expiryDate.toISOString() } });
   assert.match((await ask('hello')).message, /No code found/);
   assert.match((await ask(null)).message, /No code found/);
-  assert.match((await ask('HELLO', { kind: 'product', id: 'mat' })).message, /not for individual products/);
+  assert.match((await ask('HELLO', { kind: 'product', id: 'mat' })).message, /for a whole order/);
   assert.equal((await business.call(claim, { code: 'HELLO', kind: 'gift' }, anna)).status, 400);
   assert.equal((await business.call(claim, { code: 'HELLO', kind: 'order' })).status, 401);
   await business.documents.write([{ type: 'merge', path: `users/${anna.uid}`, data: { lastPurchase: new Date('2030-01-01') } }]);
-  assert.match((await ask('HELLO')).message, /previous purchases/);
+  assert.match((await ask('HELLO')).message, /have bought here before/);
 
   const automatic = async () => (await business.call('stripeExpressApp/discounts/automatic', { kind: 'product', id: 'mat' }, anna)).body;
   assert.deepEqual(await automatic(), { code: null });
