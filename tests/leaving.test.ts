@@ -309,7 +309,7 @@ journey('what a member wants to say about a product is there after a reload, unt
   await anna.keeps('typed', 'The green one');
   await anna.page.reload();
   await anna.see('The green one');
-  await anna.tap('Add to order');
+  await anna.tap('Add to cart');
   const { uid } = business.accounts.find('member1@example.com')!;
   await until(() => all(business, `users/${uid}/cart`).length === 1);
   assert.equal(all(business, `users/${uid}/cart`)[0]!['product'].orderNotes, 'The green one');

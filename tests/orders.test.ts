@@ -146,7 +146,7 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   });
   await offer(business, [{ id: 'shirt', price: 50, left: 1 }]);
   const anna = await person('member', { at: '#/products/shirt' });
-  await anna.tap('Add to order');
+  await anna.tap('Add to cart');
   await anna.tap('Checkout');
   await anna.tap('Post');
   await anna.tap('Add address');
@@ -312,13 +312,13 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   await answer('Change quantity', '2', 'Change');
   await anna.see('Shirt (2)');
   await anna.tap('Shirt (2)');
-  await answer('Discount', 'SHIRT', 'Claim');
+  await answer('Enter a discount code', 'SHIRT', 'Claim');
   await anna.see('$95');
   await anna.tap('Shirt (2)');
   await anna.tap('Remove discount');
-  await answer('Code', 'SHIRT', 'Claim');
-  await anna.see(/only for individual products/);
-  await answer('Code', 'SUN', 'Claim');
+  await answer('Enter a discount code', 'SHIRT', 'Claim');
+  await anna.see(/for a single product/);
+  await answer('Enter a discount code', 'SUN', 'Claim');
   await anna.see('-$10');
   await answer('Notes', 'Ring twice', 'Done');
   await anna.tap('Order, pay $90 later');
@@ -354,7 +354,7 @@ journey('a member changes the quantity, uses codes and leaves a note', async ({ 
   // nor does the next cap say what this one did
   await anna.open('#/products/cap');
   await answer('Add notes', 'For Ben', 'Done');
-  await anna.tap('Add to order');
+  await anna.tap('Add to cart');
   await anna.tap('Checkout');
   await anna.see('For Ben');
   await anna.tap('Order, pay $10 later');
@@ -373,7 +373,7 @@ journey('a member reads what a membership pays for', async ({ business, person }
   ]);
   const anna = await person('member', { at: '#/products/mat' });
   await business.business.documents.write([set(`users/${member(business)}/groups/gold`, { id: 'gold', name: 'gold members' })]);
-  await anna.tap('Add to order');
+  await anna.tap('Add to cart');
   await anna.see('Included');
   await anna.tap('Checkout');
   await anna.isAt('#/checkout');
@@ -384,12 +384,12 @@ journey('a member reads what a membership pays for', async ({ business, person }
 
   // What they have typed a code for isn't the membership's
   await anna.open('#/products/shirt');
-  await anna.tap('Add to order');
+  await anna.tap('Add to cart');
   await anna.tap('Checkout');
   await anna.see('$50');
   await anna.seeNoMore('Gold members');
   await anna.tap('Shirt');
-  await anna.tap('Discount');
+  await anna.tap('Enter a discount code');
   await anna.page.locator('ion-alert input').click();
   await anna.page.keyboard.type('GIFT');
   await anna.tap('Claim');
@@ -486,7 +486,7 @@ journey('a code that staff change or remove leaves the cart, and the order goes 
   await anna.see('$28');
 
   await business.business.documents.write([{ type: 'delete', path: `${cartPath(member(business))}/towel` }]);
-  await anna.tap('Code');
+  await anna.tap('Enter a discount code');
   await anna.page.locator('ion-alert input').fill('TEN');
   await anna.tap('Claim');
   await anna.see('$18');

@@ -75,7 +75,7 @@ journey('a guest chooses a shirt, and finds it in the cart of the account they s
   await anna.open('#/collections/clothes/cap');
   await anna.see('$10');
   assert.equal(await anna.page.getByRole('checkbox', { name: 'large' }).last().isChecked(), false);
-  await anna.tap('Add to order');
+  await anna.tap('Add to cart');
   await anna.see('$152.50');
   await anna.tap('Checkout');
   await anna.see('To order what is in your cart, please sign in or sign up.');
@@ -113,7 +113,7 @@ journey(
     });
     await anna.page.reload();
     await anna.open('#/collections/clothes/cap');
-    await anna.tap('Add to order');
+    await anna.tap('Add to cart');
     await anna.see('Quantity: 1');
     await anna.tap('Close');
     await anna.open('#/sign');

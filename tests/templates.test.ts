@@ -41,7 +41,7 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
 
   await anna.tap('Shop');
   await anna.tap('Yoga mat');
-  await anna.tap('Add to order');
+  await anna.tap('Add to cart');
   await anna.tap('Checkout');
   await anna.tap('Pay $45');
   await anna.see('Pay with');

@@ -51,7 +51,7 @@ import { OrderService } from './order.service';
                 </ion-button>
               </app-list-row>
             }
-            <app-list-row heading="Total" [line]="'Inc. ' + money(orders.gst()) + ' ' + orders.taxName()" [image]="appIcon()">
+            <app-list-row heading="Total" [line]="'Includes ' + money(orders.gst()) + ' ' + orders.taxName()">
               <strong slot="end">{{ money(orders.total()) }}</strong>
             </app-list-row>
           </ion-list>

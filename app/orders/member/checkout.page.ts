@@ -104,12 +104,12 @@ export class CheckoutPage {
 
   protected terms(line: CartLineRecord): string | null {
     const { discount, discountActive, rewardActive, rewardEligible, product, quantity } = line;
-    if (discount > 0 && discountActive) return `discount: ${discountActive.name ?? ''}`;
+    if (discount > 0 && discountActive) return ['Discount', discountActive.name].filter(Boolean).join(': ');
     const program = rewardActive ?? (this.orders.activeDiscountCode() ? null : rewardEligible);
     if (!program) return null;
     const cost = (product.rewardCost ?? 0) * quantity;
     const price = `${cost} ${this.rewards.returnProgramUnit(program, cost)}`;
-    return rewardActive ? `using ${price}` : `use ${price}`;
+    return rewardActive ? `Using ${price}` : `Use ${price}`;
   }
 
   protected readonly methods = computed(() =>
@@ -152,15 +152,14 @@ export class CheckoutPage {
     const actions: [text: string, offered: unknown, run: () => unknown][] = [
       ['Remove', true, () => this.orders.removeFromOrder(line)],
       ['Change quantity', product.allowQuantitySelect, () => this.adjustQuantity(line)],
-      ['Discount', !discount && !hasCode, () => this.claimDiscountCodeProduct(line)],
+      ['Enter a discount code', !discount && !hasCode, () => this.claimDiscountCodeProduct(line)],
       ['Remove discount', discountActive && (discount || hasCode), () => this.orders.removeProductDiscountCode(line)],
       ['Use reward', rewardEligible && !rewardActive && !hasCode, () => this.orders.applyRewardToCartItem(line)],
       ['Remove reward', rewardActive, () => this.orders.removeRewardClaimFromCartItem(line)],
     ];
     const { role } = await this.overlays.ask({
       header: `Edit "${product.title}"`,
-      message: 'Select from the following options or swipe the item for more options.',
-      buttons: actions.filter(([, offered]) => offered).map(([text]) => ({ text, role: text })),
+      buttons: [...actions.filter(([, offered]) => offered).map(([text]) => ({ text, role: text })), { text: 'Cancel', role: 'cancel' }],
     });
     await actions.find(([text]) => text === role)?.[2]();
   }

@@ -53,6 +53,9 @@ import { Overlays } from '../../platform/overlays/overlays.service';
           [amount]="its.price ? money(its.price, its) : null"
           [note]="note()"
         >
+          @if (its.discountCode && its.discountApplied) {
+            <p>Discount: {{ money(its.discountApplied, its) }}</p>
+          }
           @if (its.refundedAmount && !outcome()) {
             <p>Refunded: {{ money(its.refundedAmount, its) }}</p>
           }

@@ -132,7 +132,7 @@ export class ProductDetail {
   protected readonly returnCta = computed(() => {
     if (this.isUnavailable()) return 'Currently unavailable';
     const quantity = this.quantity() > 1 ? `${this.quantity()}` : '';
-    return this.menuItem()!.addToOrderCta?.replace('#quantity', () => quantity) || 'Add to order';
+    return this.menuItem()!.addToOrderCta?.replace('#quantity', () => quantity) || 'Add to cart';
   });
 
   protected adjustQuantity(step: number): void {
