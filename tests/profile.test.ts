@@ -106,12 +106,12 @@ for (const layout of ['default', 'one', 'two']) {
     await anna.tap('Delete');
     await anna.see('Delete account?');
     await anna.see(/This ends with it:.*Gold membership.*Evening yoga/s);
-    await anna.page.getByPlaceholder('...').last().fill('Delete');
+    await anna.fill('Type delete', 'Delete');
     await anna.tap('Delete');
     await anna.see('Incorrect confirmation');
     await anna.tap('Delete');
     await anna.see('Delete account?');
-    await anna.page.getByPlaceholder('...').last().fill('delete');
+    await anna.fill('Type delete', 'delete');
     await anna.tap('Delete');
     await anna.see('Your password');
     await anna.page.getByPlaceholder('Password').last().fill('secret');
@@ -145,7 +145,7 @@ journey('what could not be saved is still there to try again', async ({ business
   await anna.page.route('**/user/delete', (route) => route.fulfill({ status: 500, json: { message: 'Please try again.' } }));
   await anna.tap('Delete');
   await anna.see('Delete account?');
-  await anna.page.getByPlaceholder('...').last().fill('delete');
+  await anna.fill('Type delete', 'delete');
   await anna.tap('Delete');
   await anna.page.getByPlaceholder('Password').last().fill('secret');
   await anna.tap('Continue');

@@ -141,8 +141,8 @@ export class ProfileService {
     const { data, role } = await this.overlays.ask({
       header: 'Delete account?',
       cssClass: 'keeps-line-breaks',
-      message: `Deleting your account cannot be undone.${list}We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought. If you wish to continue type "delete" into the input below. Then press the delete button.`,
-      inputs: [{ name: 'confirm', placeholder: '...', attributes: { autocapitalize: 'off', autocomplete: 'off' } }],
+      message: `Deleting your account cannot be undone.${list}We keep what we have to: the waivers and forms that you have sent us, and the records of what you have booked and bought.\n\nTo go on, type "delete" and press Delete.`,
+      inputs: [{ name: 'confirm', attributes: { autocapitalize: 'off', autocomplete: 'off', 'aria-label': 'Type delete' } }],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
         { text: 'Delete', role: 'destructive' },
