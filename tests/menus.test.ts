@@ -135,12 +135,14 @@ journey("staff's header bars neither hide the end of a page nor keep people from
     { ...newToolbar(), showTop: false, elements: [{ ...newToolbarElement(), type: 'title' as const }] },
   ];
   await business.documents.write([{ type: 'merge', path: 'theme/theme', data: { toolbars } }]);
-  // A little too low for the page: below the smaller bar there would be nothing left to scroll
-  const anna = await person('member', { at: '#/profile', height: 1000 });
+  const anna = await person('member', { at: '#/profile', height: 1200 });
   await anna.see('Sign out');
   const { page } = anna;
   const end = page.getByText('Sign out', { exact: true });
   const tabs = page.getByRole('navigation', { name: 'Tabs' });
+  // A little too low for the page: below the smaller bar there would be nothing left to scroll
+  const [text, foot] = [(await end.boundingBox())!, (await tabs.boundingBox())!];
+  await page.setViewportSize({ width: 360, height: Math.round(text.y + foot.height) - 10 });
   const isCovered = async () => (await end.boundingBox())!.y > (await tabs.boundingBox())!.y;
   assert.ok(await isCovered());
   await page.mouse.move(180, 500);
