@@ -84,7 +84,7 @@ journey('staff see who comes, block time out, and book a customer in', async ({ 
   await sam.tap('Book now');
   await sam.see('The time you selected is no longer available.');
   await sam.tap('Ignore and book');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see(`${dateText(monday.toDate(), zone, 'day')}, 10:45 AM`);
   await sam.isAt('#/pos?mode=checkout');
   await sam.page.goBack();

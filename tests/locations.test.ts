@@ -202,10 +202,10 @@ journey('the till stays in Dover while its owner works in Calais on the phone', 
 
   await till.page.reload();
   await till.see('Dover');
-  await till.tap('Step 2');
+  await till.tap('Customer');
   await till.tap('Guest');
   await till.tap('cash');
-  await till.tap('Step 3');
+  await till.tap('Review');
   await till.see('£100');
   // In another tab of the same device
   const tab = new Person(await till.page.context().newPage());
@@ -306,10 +306,10 @@ journey('a studio closes: its people are asked about first, and what is left on 
   assert.deepEqual(documents.read('products/mug')!['inventoryTrackers'], [counted('z', firstLocation, 10)]);
 
   // What costs as much in other money isn't sold for that
-  await phone.tap('Step 2');
+  await phone.tap('Customer');
   await phone.tap('Guest');
   await phone.tap('cash');
-  await phone.tap('Step 3');
+  await phone.tap('Review');
   await phone.tap('Submit');
   await phone.see('This sale was begun at a location that is deleted by now.');
 

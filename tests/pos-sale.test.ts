@@ -53,7 +53,7 @@ async function open({ business, person }: Start) {
 }
 
 async function addMug(staff: Person) {
-  await staff.tap('Step 1');
+  await staff.tap('Items');
   await staff.tap('Products');
   await staff.tap('Mug');
   await staff.tap('Add to transaction');
@@ -72,9 +72,9 @@ async function mugByCard(start: Start, uid: string, width = 820): Promise<Person
   const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width });
   await staff.see('Anna Berg');
   await addMug(staff);
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Charge "visa 4242"');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   return staff;
 }
 
@@ -87,9 +87,9 @@ journey('staff sell a mug and a class by saved card, and the member sees them', 
   await staff.tap('Yoga');
   await staff.tap('tonight');
   await staff.tap('Add to transaction');
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Charge "visa 4242"');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.see('$31.55');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
@@ -115,7 +115,7 @@ journey('somebody new buys with another card after one that was refused, and not
   const { documents } = start.business;
   const staff = await start.person('staff', { at: '#/pos', width: 820 });
   await addMug(staff);
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.fill('first', ' Ann ');
   await staff.fill('last', 'LEE');
   await staff.fill('email', 'ann@example.com');
@@ -126,7 +126,7 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.tap('Add card');
   await staff.tap('No funds');
   await staff.tap('Add card');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see(/Could not add card\.\s+Your card has insufficient funds\./);
   await staff.tap('OK');
@@ -134,12 +134,12 @@ journey('somebody new buys with another card after one that was refused, and not
   assert.deepEqual([await charges(), records()], [[], []]);
   await staff.see('Mug (1)');
 
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Remove Manage payment');
   await staff.tap('Add card');
   await staff.tap('Mastercard');
   await staff.tap('Add card');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   assert.deepEqual(await charges(), [[1097, 0]], 'with the fee that every card has');
@@ -162,11 +162,11 @@ journey('a card whose bank asks first pays at the till, as soon as its owner say
   const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
   await staff.see('Anna Berg');
   await addMug(staff);
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Add card');
   await staff.tap('Asks first');
   await staff.tap('Add card');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.tap("Yes, it's me");
   await staff.tap("No, it's not");
@@ -193,14 +193,14 @@ journey('after a lost answer the next customer pays by their own new card, and o
   await staff.page.route('**/stripe/methods/list', (route) => (isLost ? route.abort() : route.continue()));
   const sellByNewCard = async (label: string) => {
     await addMug(staff);
-    await staff.tap('Step 2');
+    await staff.tap('Customer');
     await typeCard(label);
   };
   const typeCard = async (label: string) => {
     await staff.tap('Add card');
     await staff.tap(label);
     await staff.tap('Add card');
-    await staff.tap('Step 3');
+    await staff.tap('Review');
   };
   const chooseBen = async () => {
     await staff.fill('first', 'Ben');
@@ -221,7 +221,7 @@ journey('after a lost answer the next customer pays by their own new card, and o
   staff.problems.length = 0;
   assert.deepEqual([await charges(), all('orders')], [[], []]);
 
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Remove User');
   await chooseBen();
   await typeCard('Mastercard');
@@ -231,7 +231,7 @@ journey('after a lost answer the next customer pays by their own new card, and o
   assert.deepEqual([await charges(), await brandsOf(uid), await brandsOf(ben.uid)], [[[1097, 0]], ['amex', 'visa'], ['mastercard']]);
   assert.partialDeepStrictEqual(all('orders'), [{ uid: ben.uid, paid: true, price: 10.97 }]);
 
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await chooseBen();
   await sellByNewCard('Works');
   await staff.tap("Don't charge card");
@@ -267,7 +267,7 @@ journey(
     ]);
     const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 820 });
     await staff.see('Anna Berg');
-    await staff.tap('Step 1');
+    await staff.tap('Items');
     await staff.tap('Bookings');
     await staff.tap('Yoga');
     await staff.see('disabled');
@@ -275,9 +275,9 @@ journey(
     await staff.tap('late');
     await staff.tap('night');
     await staff.tap('Add to transaction');
-    await staff.tap('Step 2');
+    await staff.tap('Customer');
     await staff.tap('Charge "visa 4242"');
-    await staff.tap('Step 3');
+    await staff.tap('Review');
     await staff.page.route('**/intents/payment/pos', async (route) => {
       const answer = await route.fetch();
       await business.documents.write([
@@ -310,10 +310,10 @@ journey(
       { type: 'set', path: balancesPath(uid), data: { stamps: 3 } },
     ]);
     const staff = await mugByCard(start, uid);
-    await staff.tap('Step 2');
+    await staff.tap('Customer');
     await staff.tap('Claim reward');
     await staff.tap('Use 2 for 50% off mug (1)');
-    await staff.tap('Step 3');
+    await staff.tap('Review');
     await staff.page.route(
       '**/intents/payment/pos',
       async (route) => {
@@ -393,10 +393,10 @@ journey('while the card service is away, the till goes on for cash, and no other
   for (const problem of [/status of 502/, /Nobody knows yet/]) await staff.expectProblem(problem);
   const other = await otherTab(staff, start);
 
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Remove Manage payment');
   await staff.tap('Paid with "Cash"');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   service.turn('fine');
@@ -411,19 +411,19 @@ journey('what one tab has sold the other one sells no more, and says so; what is
   const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}&bookableId=yoga&bookableItemId=tonight`, width: 820 });
   await staff.see('Anna Berg');
   await addMug(staff);
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Add note');
   await staff.fill('Note', 'likes tea');
   await staff.tap('Add');
   await staff.tap('Charge "visa 4242"');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   const [other, third] = [await otherTab(staff, start), await otherTab(staff, start)];
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   assert.deepEqual(await charges(), [[3155, 0]]);
 
   await addMug(other);
-  await other.tap('Step 3');
+  await other.tap('Review');
   await other.tap('Submit');
   await other.see(/Sold already, and not sold again:\s+Mug \(1\), Anna Berg\s+Yoga \(tonight\), Anna Berg/i);
   assert.deepEqual(await charges(), [[1097, 0], [3155, 0]]); // prettier-ignore
@@ -442,10 +442,10 @@ journey('two tabs that sell the same for cash at once store it once', async (sta
   const staff = await mugByCard(start, uid);
   const other = await otherTab(staff, start);
   for (const tab of [staff, other]) {
-    await tab.tap('Step 2');
+    await tab.tap('Customer');
     await tab.tap('Remove Manage payment');
     await tab.tap('Paid with "Cash"');
-    await tab.tap('Step 3');
+    await tab.tap('Review');
   }
   await Promise.all([staff, other].map((tab) => tab.tap('Submit')));
   await Promise.all([staff, other].map((tab) => tab.see('Transaction complete')));
@@ -500,7 +500,7 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   const staff = await start.person('staff', { at: `#/pos?mode=user&uid=${uid}`, width: 360 });
   await staff.see('Anna Berg');
   await addMug(staff);
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Add card');
   await staff.tap('Works');
   await staff.tap('Close');
@@ -509,7 +509,7 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.fill('Note', 'a gift');
   await staff.tap('As');
   await staff.tap('invoice (note)');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   await staff.tap('OK');
@@ -521,11 +521,11 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.open(`#/pos?mode=user&uid=${uid}`);
   await staff.tap('Add note');
   await staff.fill('Note', 'likes tea');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.see('Not added yet: note');
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Add');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   assert.deepEqual(all(`users/${uid}/staffNotes`).map(({ content }) => content), ['likes tea']); // prettier-ignore
@@ -572,23 +572,23 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Yoga');
   await staff.tap('tonight');
   await staff.tap('Add to transaction');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('"gold" needs an address. Please choose one in step 2.');
   await staff.tap('OK');
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Manage addresses');
   await staff.tap('Add');
   await staff.fill('Address', '12 Long Road');
   await staff.tap('Save');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Must select a customer and payment card on account to subscribe with POS.');
   await staff.tap('OK');
   assert.deepEqual(all('bookings'), [], 'nobody leaves with a class that is not paid');
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Charge "visa 4242"');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.see('$69.88');
   await staff.see('Then each month');
   await staff.tap('Submit');
@@ -606,10 +606,10 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   assert.deepEqual([own?.['form'].items[0].value, all('formSubmissions')], ['nuts', []]);
 
   await fillIn('none');
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.fill('first', 'Bo');
   await staff.tap('Guest checkout');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   assert.partialDeepStrictEqual(all('formSubmissions'), [{ uid: null, name: 'Bo', formId: 'waiver' }]);
@@ -625,11 +625,11 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.open(`#/pos?mode=subscription&uid=${uid}`);
   await staff.tap('Gold');
   await staff.tap('Add to transaction');
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Manage addresses');
   await staff.tap('12 Long Road');
   await staff.tap('Charge "visa 3184"');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('They have "gold" already, for $49 each month.');
   await staff.tap('Cancel');
@@ -658,19 +658,19 @@ journey('what the till sends by post has an address', async (start) => {
   const post = { ...newShippingMethod([location!['id']]), id: 'post', name: 'post', price: 9 };
   await start.business.documents.write([{ type: 'set', path: `${shippingMethodsPath}/post`, data: post }]);
   const staff = await mugByCard(start, uid, 360);
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Manage addresses');
   await staff.tap('Post');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('"post" needs an address. Please choose one in step 2.');
   await staff.tap('OK');
   assert.deepEqual(await charges(), []);
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Add');
   await staff.fill('Address', '12 Long Road');
   await staff.tap('Save');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   assert.partialDeepStrictEqual(all('orders'), [{ shippingPrice: 9, shippingAddress: { streetAddress: '12 Long Road' } }]);
@@ -699,7 +699,7 @@ journey('a sale is there again after a reload and on the way back, and a drink f
   await staff.see(/still has a sale for Anna Berg/);
   await staff.tap('Keep it');
   broken = false;
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   await staff.tap('OK');
@@ -708,11 +708,11 @@ journey('a sale is there again after a reload and on the way back, and a drink f
   await staff.tap('Products');
   await staff.tap('Mug');
   await staff.tap('Add to transaction');
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.tap('Guest checkout');
   await staff.see('$10.37');
   await staff.tap('Paid with "Cash"');
-  await staff.tap('Step 3');
+  await staff.tap('Review');
   await staff.tap('Submit');
   await staff.see('Transaction complete');
   await staff.tap('OK');

@@ -73,11 +73,11 @@ journey('a guest buys a bit of everything', async (start) => {
   await sam.fill('Knee', 'hurts');
   await sam.tap('Add to transaction');
 
-  await sam.tap('Step 2');
+  await sam.tap('Customer');
   await sam.fill('first', 'Kim');
   await sam.tap('Guest checkout');
   await sam.tap('Paid with "Cash"');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('$89.74');
   await sam.tap('Submit');
   await sam.see('Transaction complete');
@@ -106,7 +106,7 @@ journey('staff at the till read that a stranger may have signed up with an addre
   const [anna, ben] = [await business.member(), await business.member()];
   await business.documents.write([{ type: 'merge', path: `users/${ben.uid}`, data: { lastPurchase: new Date() } }]);
   const staff = await start.person('staff', { at: '#/pos' });
-  await staff.tap('Step 2');
+  await staff.tap('Customer');
   await staff.fill('email', anna.email);
   await staff.see('Make sure that it is the right person');
   await staff.fill('email', ben.email);
@@ -133,28 +133,28 @@ journey('what is a customer’s own goes with them', async (start) => {
   await sam.see('Anna Berg');
   await sam.open(`#/pos?mode=user&uid=${anna.uid}&bookableId=yoga&bookableItemId=tonight`);
   await sam.see('Manage segments');
-  await sam.tap('Step 1');
+  await sam.tap('Items');
   await sam.tap('Products');
   await sam.tap('Mug');
   await sam.tap('Show Discounts');
   await sam.see('10% sp..');
   await sam.seeNoMore('50% fo..');
   await sam.tap('Add to transaction');
-  await sam.tap('Step 2');
+  await sam.tap('Customer');
   await sam.tap('Claim reward');
   await sam.tap('Use 2 for 50% off mug (1)');
   await sam.see('Reward claims');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('$15.18');
 
-  await sam.tap('Step 2');
+  await sam.tap('Customer');
   await sam.tap('Remove User');
   await sam.fill('first', 'Ben');
   await sam.tap('Ben Berg');
   await sam.see('Manage segments');
   await sam.seeNoMore('Claim reward');
   await sam.tap('Paid with "Cash"');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('$30.37');
   await sam.tap('Submit');
   await sam.see('1 of 1 places are taken.');
@@ -186,7 +186,7 @@ journey('a discount that was tapped and not added is for nobody else, and what h
   await sam.tap('Mug');
   await sam.tap('Mug');
   await sam.tap('Add to transaction');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('$10.37');
 });
 
@@ -196,7 +196,7 @@ journey('the till says whose sale it still has, and whoever comes next begins an
   await stock(start, { [`users/${anna.uid}`]: { firstName: 'anna', lastName: 'berg' } });
   const sam = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}`, width: 360 });
   await sam.see('Anna Berg');
-  await sam.tap('Step 1');
+  await sam.tap('Items');
   await sam.tap('Products');
   await sam.tap('Mug');
   await sam.tap('Add to transaction');
@@ -208,20 +208,20 @@ journey('the till says whose sale it still has, and whoever comes next begins an
   // only looked at
   await sam.tap('Mug');
   await sam.see('Add to transaction');
-  await sam.tap('Step 2');
+  await sam.tap('Customer');
   await sam.see('$10.37');
-  await sam.tap('Step 1');
+  await sam.tap('Items');
   await sam.tap('Products');
   await sam.tap('More');
-  await sam.tap('Step 2');
+  await sam.tap('Customer');
   await sam.see('"Mug" is chosen, and not added yet.');
   await sam.tap('Add');
   await sam.see('$31.11');
 
-  await sam.tap('Step 1');
+  await sam.tap('Items');
   await sam.tap('New sale');
   await sam.seeNoMore('Anna Berg');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('Nothing here yet');
   assert.deepEqual(business.documents.query({ collection: 'orders', where: [], order: [] }), []);
 });
@@ -242,14 +242,14 @@ journey('a member pays the same whatever staff choose first, and after "Submit" 
   });
   const sam = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}` });
   await sam.see('Manage segments');
-  await sam.tap('Step 1');
+  await sam.tap('Items');
   await sam.tap('Products');
   await sam.tap('Mug');
   await sam.tap('Add to transaction');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('(Discount: 50% member...)');
 
-  await sam.tap('Step 2');
+  await sam.tap('Customer');
   await sam.tap('Remove User');
   await sam.fill('first', 'Ben');
   await sam.tap('Ben Berg');
@@ -257,7 +257,7 @@ journey('a member pays the same whatever staff choose first, and after "Submit" 
   await sam.tap('members');
   await sam.tap('Save');
   await sam.tap('Paid with "Cash"');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('$18');
   let broken = true;
   documents.guard('orders/{id}', () => {
@@ -290,25 +290,25 @@ journey('what another till has spent, a friend who stays away and the customer b
   const open = async () => {
     const person = await start.person('staff', { at: `#/pos?mode=user&uid=${anna.uid}` });
     await person.see('Manage segments');
-    await person.tap('Step 1');
+    await person.tap('Items');
     await person.tap('Products');
     await person.tap('Mug');
     await person.tap('Add to transaction');
-    await person.tap('Step 2');
+    await person.tap('Customer');
     await person.tap('Claim reward');
     await person.tap('Use 2 for 100% off mug (1)');
     await person.see('Reward claims');
     return person;
   };
   const [sam, tom] = [await open(), await open()];
-  await tom.tap('Step 3');
+  await tom.tap('Review');
   await tom.tap('Submit');
   await tom.see('Transaction complete');
   await sam.see('$10.37');
 
   await sam.tap('Paid with "Cash"');
   for (const _ of ['Anna', 'a friend']) {
-    await sam.tap('Step 1');
+    await sam.tap('Items');
     await sam.tap('Bookings');
     await sam.tap('Yoga');
     await sam.tap('tonight');
@@ -317,7 +317,7 @@ journey('what another till has spent, a friend who stays away and the customer b
   await sam.tap('Products');
   await sam.tap('Mug');
   await sam.tap('More');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.tap('Leave out');
   await sam.see('$30.37');
   let broken = true;
@@ -348,7 +348,7 @@ journey('what another till has spent, a friend who stays away and the customer b
   await sam.open('#/pos?mode=user&bookableId=yoga&bookableItemId=tonight');
   await sam.see('The till still has a sale: mug (1).');
   await sam.tap('Start new');
-  await sam.tap('Step 3');
+  await sam.tap('Review');
   await sam.see('Yoga (tonight)');
   await sam.seeNoMore('Mug (1)');
 });

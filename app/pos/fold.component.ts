@@ -17,7 +17,7 @@ export class Folds {
   imports: [IonIcon],
   template: `
     <button type="button" [attr.aria-expanded]="open()" (click)="folds.fold(name(), open())">
-      {{ open() ? 'Hide' : 'Show' }} {{ name() }}
+      {{ open() ? 'Hide' : 'Show' }} {{ name().toLowerCase() }}
       <ion-icon [name]="open() ? 'chevron-up' : 'chevron-down'" aria-hidden="true" />
     </button>
     @if (open()) {

@@ -38,9 +38,9 @@ import { SubmissionService } from './submission.service';
 import { Way } from './way';
 
 const steps: readonly Tab[] = [
-  { value: '1', label: 'Step 1', icon: 'add-circle' },
-  { value: '2', label: 'Step 2', icon: 'person' },
-  { value: '3', label: 'Step 3', icon: 'send' },
+  { value: '1', label: 'Items', icon: 'add-circle' },
+  { value: '2', label: 'Customer', icon: 'person' },
+  { value: '3', label: 'Review', icon: 'send' },
 ];
 
 const stepOf: Record<string, string> = { user: '2', checkout: '3' };

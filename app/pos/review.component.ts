@@ -74,7 +74,7 @@ interface Row {
           <app-list-row
             icon="alert-circle"
             [heading]="'Not added yet: ' + pos.unconfirmed().join(', ')"
-            line="Step 2 has a button for it."
+            line="“Customer” has a button for it."
           />
         }
         @if (hasAccount()) {
