@@ -47,7 +47,7 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
   assert.equal(await injury.inputValue(), 'Left knee');
 
   await anna.fill('Full name', '');
-  await anna.page.locator('app-form-cta[role=button]').press('Enter');
+  await anna.tap('Submit');
   await anna.see('Still to answer: "Full name"');
   await anna.fill('Full name', 'Anna Jones');
   await anna.fill('Mobile', '0400 111 222');

@@ -43,9 +43,9 @@ export class FormService {
   }
 
   /** On slides the button only goes on, until the last one. */
-  disableSubmit({ form }: FormSubmissionRecord, intervalBlocked?: unknown, countBlocked?: unknown, onLastSlide?: unknown): boolean {
+  disableSubmit({ form }: FormSubmissionRecord, onLastSlide = false): boolean {
     if (!form || (form.displaySlides && !onLastSlide)) return false;
-    return !!intervalBlocked || !!countBlocked || unanswered(form, this.auth.mygroups()).length > 0;
+    return unanswered(form, this.auth.mygroups()).length > 0;
   }
 
   /** Gives options to the selects that take them from records. One that can't be read stays without, and the form usable. */

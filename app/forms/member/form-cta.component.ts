@@ -11,7 +11,7 @@ export interface FormCta {
   disabled: boolean;
 }
 
-/** The button that sends a form. A disabled one can be pressed, by key as well: whoever wonders is told what is missing. */
+/** The button that sends a form. A disabled one can be pressed, by key as well: whoever wonders is told why. */
 @Component({
   selector: 'app-form-cta',
   host: {

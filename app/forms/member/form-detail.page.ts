@@ -154,13 +154,15 @@ export class FormDetail {
     icon: this.returnCtaIcon(),
     text: this.returnCtaText(),
     color: this.returnCtaColor(),
-    disabled: this.disabled(),
+    // Who presses with answers missing is led to them
+    disabled: this.isBlocked(),
   }));
-  private readonly disabled = computed(() => {
+  private readonly isBlocked = computed(() => {
     const { failsIntervalCheck, failsNoSubmissionCheck, checking } = this.limits;
-    const countBlocked = failsNoSubmissionCheck() || checking();
-    return this.forms.disableSubmit(this.formSubmission(), failsIntervalCheck(), countBlocked, this.isSlideLast());
+    const isToSend = !this.form()?.displaySlides || this.isSlideLast();
+    return isToSend && !!(failsIntervalCheck() || failsNoSubmissionCheck() || checking());
   });
+  private readonly disabled = computed(() => this.isBlocked() || this.forms.disableSubmit(this.formSubmission(), this.isSlideLast()));
 
   /** The address of which the answers on the screen are. */
   private address = '';
