@@ -284,6 +284,10 @@ const comesBack = (booking: Cancelled) => wayToPay(booking.paymentMethod, bookin
 export const cancelRefund = (booking: Cancelled): number => (comesBack(booking) ? backOnCancel(booking) : 0);
 export const owedOnCancel = (booking: Cancelled): number => (comesBack(booking) ? 0 : backOnCancel(booking));
 
+/** What they have paid and get back only if staff want that, in cents. */
+export const lostOnCancel = (booking: BookingRecord): number =>
+  booking.paid ? Math.max(0, toCents(amountPaid(booking)) - toCents(booking.refundedAmount ?? 0) - backOnCancel(booking)) : 0;
+
 /** Whether its price is still to be paid. Nobody owes anything for what was cancelled. */
 export const isUnpaid = ({ status, paid, bookableItem }: Pick<BookingRecord, 'status' | 'paid' | 'bookableItem'>): boolean =>
   !paid && status !== 'cancelled' && (bookableItem?.price ?? 0) > 0;

@@ -65,7 +65,7 @@ journey('a member pays for a class, and gets half of it back on cancelling', asy
   await anna.open('#/bookings');
   await anna.tap('Yoga - Flow');
   await anna.tap('Cancel booking');
-  await anna.see(/refunded \$10\./);
+  await anna.see('$10 goes back to your card within a few days. The other $10 that you paid won’t come back by itself.');
   await anna.tap('Cancel booking');
   await anna.see('Your booking is cancelled.');
   await anna.see('Refunded: $10');

@@ -178,7 +178,7 @@ journey('a forgotten password is replaced by the link in the mail', async ({ bus
   await member.tap('Sign in');
   await member.fill('Email', email);
   await member.page.getByText('Forgotten password?').dblclick();
-  await member.see('Password reset sent');
+  await member.see('Look into your mail');
   assert.equal(business.db.prepare('SELECT * FROM outbox').all().length, 1);
   await choosePassword(member, business, 'brand new');
   await member.tap('Ok');

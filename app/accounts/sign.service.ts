@@ -248,10 +248,10 @@ export class SignService {
       return this.say({ header: 'Password reset error', message: (error as Error).message });
     }
     await this.say({
-      header: 'Password reset sent',
+      header: 'Look into your mail',
       message:
-        "A password reset email has been sent. (if you can't find it, check spam or junk) " +
-        'Follow the link to change your password. Then sign in here.',
+        'We have sent you an email. Press the button in it to choose a new password, then sign in here. ' +
+        "If you can't find it, look among spam or junk.",
     });
   }
 

@@ -16,6 +16,7 @@ import {
   changeProblem,
   claimedProgram,
   isLeftOver,
+  lostOnCancel,
   owedBack,
   owedOnCancel,
   pointsNote,
@@ -210,7 +211,8 @@ export class BookingDetailsPage {
       [its.endTime, `End time: ${this.time(its.endTime, its.locationTimezone)}`],
       [its.note, `Notes: ${its.note}`],
       [owedBack(its), this.askFor(owedBack(its))],
-      [its.refundedAmount, `Refunded: ${this.money(its.refundedAmount, its)}`],
+      // All of it stands beside the price
+      [(its.refundedAmount ?? 0) < this.total() && its.refundedAmount, `Refunded: ${this.money(its.refundedAmount, its)}`],
       [its.refundedPoints, `Refunded: ${its.refundedPoints} points`],
       [true, `Booked at: ${this.time(its.sentAt)}`],
     ];
@@ -248,12 +250,15 @@ export class BookingDetailsPage {
     if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
     const refund = fromCents(cancelRefund(booking));
     const what = [asTitle(bookingTitle(booking)), this.time(booking.startTime, booking.locationTimezone)].filter(Boolean).join(', ');
-    const note = refund > 0 ? ` On cancelling you will be automatically refunded ${this.money(refund, booking)}.` : '';
+    const note = refund > 0 ? ` ${this.money(refund, booking)} goes back to your card within a few days.` : '';
     const programId = claimedProgram(booking);
     const owed = fromCents(owedOnCancel(booking));
     const byHand = owed > 0 ? ` ${this.askFor(owed)}` : '';
+    const lost = fromCents(lostOnCancel(booking));
+    const rest =
+      lost > 0 ? ` The ${refund + owed > 0 ? 'other ' : ''}${this.money(lost, booking)} that you paid won’t come back by itself.` : '';
     const points = pointsNote(booking, programId ? this.rewards.returnProgramFromId([programId]) : null);
-    const question = `${what}.${note}${byHand}${points}`;
+    const question = `${what}.${note}${byHand}${rest}${points}`;
     if (!(await this.overlays.confirm('Cancel this booking?', question, 'Cancel booking', 'Keep it'))) return;
     saysItself(`/booking-details?id=${booking.id}`);
     if (await this.change({ status: 'cancelled', cancelledBy: 'user' }))

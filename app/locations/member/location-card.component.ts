@@ -37,9 +37,7 @@ import { openInBrowser } from '../../platform/phone/browser';
       @if (address()) {
         <ion-item button [detail]="false" (click)="openOutside(onMap())">
           <ion-icon slot="start" name="pin" aria-label="Address" />
-          <ion-label class="ion-text-wrap"
-            >{{ address() }} <span class="country">{{ place.address.country }}</span></ion-label
-          >
+          <ion-label class="ion-text-wrap">{{ address() + (place.address.country ? ', ' + place.address.country : '') }}</ion-label>
         </ion-item>
       }
       <ion-item>
