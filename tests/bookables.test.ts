@@ -142,6 +142,12 @@ journey('a guest who wants to book reads why they sign in, and finds what they c
   await guest.isAt('#/bookables/yoga/morning/newbooking');
   await guest.tap('Back');
   await guest.isAt('#/bookables/yoga');
+
+  const friend = await person('guest', { at: '#/bookables/yoga/morning/newbooking' });
+  await friend.see('To book, please sign in or sign up.');
+  await friend.tap('Back');
+  await friend.isAt('#/bookables/yoga');
+  await friend.see('Morning yoga');
 });
 
 journey('a member far away picks a time, on their own clocks or on those of the place', async ({ business, person }) => {

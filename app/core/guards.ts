@@ -5,6 +5,12 @@ import { ACCOUNTS } from '../platform/hosts';
 import { AuthService, type Errand } from './auth.service';
 import { ThemeService } from './theme.service';
 
+/** Whoever got a link to a booking form from a friend can look at first what there is to book. */
+function errandOfLink(address: string): Errand {
+  const bookable = /^\/bookables\/[^/?]+(?=\/[^/?]+\/newbooking)/.exec(address)?.[0];
+  return bookable ? { toDo: 'book', from: bookable } : { from: null };
+}
+
 /**
  * Route guard for members. Guests sign in first, and come back to this address. They read what for if the navigation says so, by
  * `info: { toDo: 'book Morning yoga' }`.
@@ -17,9 +23,10 @@ export class GuardGuard implements CanActivate {
 
   async canActivate(_route: ActivatedRouteSnapshot, state: RouterStateSnapshot): Promise<boolean> {
     const info = this.router.currentNavigation()?.extras.info as Partial<Errand> | undefined;
+    const errand = this.router.navigated ? { toDo: info?.toDo, from: this.router.url } : errandOfLink(state.url);
     if (await this.accounts.ready()) return true;
     this.auth.signupRoute.set(state.url);
-    this.auth.errand.set({ toDo: info?.toDo, from: this.router.navigated ? this.router.url : null });
+    this.auth.errand.set(errand);
     // Not awaited: the refused navigation has to end before the next one can. An app that was opened here has no page to go back to
     void this.router.navigateByUrl('/sign', { replaceUrl: !this.router.navigated });
     return false;
