@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonList } from '@ionic/angular/ion-list';
-import { type BookingRecord, bookingTitle, isUnpaid } from '#domain/bookings';
+import { type BookingRecord, bookingTitle, isUnpaid, requestText } from '#domain/bookings';
 import { type SubscriptionRecord, priceOf } from '#domain/subscriptions';
 import { asTitle } from '#domain/users';
 import { everyMinute } from '../core/clock';
@@ -104,7 +104,7 @@ export class AtAGlanceComponent {
     const next = all?.find(({ status, startTime, endTime }) => status !== 'cancelled' && (endTime ?? startTime)! > everyMinute());
     if (!next) return { heading: all ? 'No booking to come' : '', link: `${this.member().path}/bookings`, badges: [] };
     const badges: Badge[] = [
-      [next.status === 'request' && 'waitlist', 'warning'],
+      [next.status === 'request' && requestText(next), 'warning'],
       [isUnpaid(next) && `unpaid ${this.money(next.bookableItem.price ?? 0, next)}`, 'danger'],
     ];
     return {

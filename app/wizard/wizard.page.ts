@@ -79,7 +79,7 @@ import { TemplateStepComponent } from './template-step.component';
                     setting <code>APP_NAME</code>.
                   </p>
                   @if (auth.userWasAutosignedIn()) {
-                    <p>Ps. You were automatically signed in to a staff account set up for "{{ auth.userObject()?.email }}.</p>
+                    <p>Ps. You were automatically signed in to a staff account set up for "{{ auth.userObject()?.email }}".</p>
                   }
                 }
                 @case ('them') {
