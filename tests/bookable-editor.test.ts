@@ -21,8 +21,8 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   await sam.tap('Type');
   await sam.tap('Class');
   await sam.fill('Name', 'Yoga');
-  await sam.tap('Recurrings');
-  await sam.tap('Add Recurring');
+  await sam.tap('Weekly');
+  await sam.tap('Add weekly class');
   await sam.tap('Monday');
   await sam.tap('Thursday');
   await sam.fill('Time', '18:00');
@@ -39,7 +39,7 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   // Somebody books while a colleague has the rule open
   const { id, ...yoga } = stored(business)!;
   const [, , booked] = yoga.recurringOptions.bookableItems as [BookableItem, BookableItem, BookableItem];
-  await sam.tap('Recurrings');
+  await sam.tap('Weekly');
   await sam.tap('Yoga - 18:00');
   await sam.fill('Time', '19:30');
   const booking = {
@@ -86,7 +86,7 @@ journey('staff set up a class for twice a week, and move it with its bookings', 
   await sam.tap('Convert');
   await sam.tap('Save');
   await until(() => stored(business)!.recurranceConfigs.length === 1);
-  await sam.tap('Recurrings');
+  await sam.tap('Weekly');
   await sam.tap('Yoga - 10:00');
   await sam.tap('Friday');
   await sam.tap('Done');

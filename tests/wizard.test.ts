@@ -159,7 +159,7 @@ journey('a package asks for what it lacks, and what was skipped stays away', asy
 
   await owner.see(/You must add at least 1 recurring class/);
   await owner.seeDisabled('Confirm');
-  await owner.tap('Add Recurring class');
+  await owner.tap('Add weekly class');
   await owner.fill('Name', 'Beginners');
   await owner.tap('Monday');
   await owner.tap('5pm');

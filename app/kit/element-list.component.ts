@@ -53,7 +53,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
           <ion-icon slot="icon-only" name="link" aria-hidden="true" />
         </ion-button>
       }
-      <ion-button slot="end" fill="clear" [attr.aria-label]="'Add ' + of().name" (click)="add()">
+      <ion-button slot="end" fill="clear" [attr.aria-label]="'Add ' + of().name.toLowerCase()" (click)="add()">
         <ion-icon slot="icon-only" name="add-circle-outline" aria-hidden="true" />
       </ion-button>
       <ng-content />
@@ -79,7 +79,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
               actions
               fill="clear"
               color="medium"
-              [attr.aria-label]="'Duplicate ' + kind.name + ' ' + (index + 1)"
+              [attr.aria-label]="'Duplicate ' + kind.name.toLowerCase() + ' ' + (index + 1)"
               (click)="duplicate(element)"
             >
               <ion-icon slot="icon-only" name="copy-outline" aria-hidden="true" />
@@ -97,7 +97,7 @@ import { ReorderListComponent, moved } from './reorder-list.component';
       </ng-template>
     </app-reorder-list>
     @if (!value()?.length) {
-      <p class="muted">None</p>
+      <p class="muted">{{ of().none ?? 'None' }}</p>
     }
   `,
   styles: `

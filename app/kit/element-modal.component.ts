@@ -26,7 +26,7 @@ import { ModalHeaderComponent } from './modal-header.component';
   imports: [FieldRowsComponent, IonButton, IonContent, IonIcon, ModalHeaderComponent],
   template: `
     @let its = element();
-    <app-modal-header [done]="!its.isNew && !its.kind.savedAtOnce" [heading]="(its.isNew ? 'Add ' : 'Edit ') + its.kind.name">
+    <app-modal-header [done]="!its.isNew && !its.kind.savedAtOnce" [heading]="(its.isNew ? 'Add ' : 'Edit ') + its.kind.name.toLowerCase()">
       <ng-container start>
         @if (!its.isNew && (its.kind.deletable?.(its.record()) ?? true)) {
           <ion-button color="danger" aria-label="Delete" (click)="delete()">

@@ -138,6 +138,8 @@ interface ElementAction<E extends Data = Data> {
 export interface ElementKind<E extends Data = Data> {
   /** "Level": what one of them is called. */
   name: string;
+  /** What will stand in the list, for who can't know it by the name. */
+  none?: string;
   /** A new one, with every field that its rows show. It gets an `id` only here, since a missing one has a meaning, too. */
   fresh(): E;
   rows: readonly FieldRow<E>[];

@@ -23,7 +23,7 @@ export function assetRows(asset: PlatformAssetRecord, place: number, classes: El
     );
   }
   if (isClass(asset)) {
-    rows.push({ label: 'Recurring classes', key: its('bookableConfigs'), control: 'list', of: classes, expected: true });
+    rows.push({ label: 'Weekly classes', key: its('bookableConfigs'), control: 'list', of: classes, expected: true });
   }
   return rows;
 }
@@ -53,12 +53,12 @@ export function classKind(zone: () => string): ElementKind<BookableRule> {
   const weekly = weeklyRule(zone);
   return {
     ...weekly,
-    name: 'Recurring class',
+    name: 'Weekly class',
     fresh: () => ({ ...newRule(newId(), null), rewardEarner: false, rewardClaimable: false }),
     problem: ({ days }) => (days.some(({ selected }) => selected) ? null : 'Choose the days of the class'),
     rows: [
       ...weekly.rows.map((row) => (row.key === 'startTime' ? { ...row, control: 'own' } : row) as FieldRow<BookableRule>),
-      { label: 'Places', control: 'reading', text: () => 'No limit. You can set one later: Editor, Bookables, this bookable, Recurrings.' },
+      { label: 'Places', control: 'reading', text: () => 'No limit. You can set one later: Editor, Bookables, this bookable, Weekly.' },
     ],
     modal: () => import('./class-helper.modal').then((m) => m.WizardInspectorHelperComponent),
   };

@@ -227,9 +227,9 @@ export function bookableTabs(its: AroundTabs): EditorTab<BookableRecord>[] {
     { value: 'details', label: 'Details', rows: details },
     {
       value: 'rules',
-      label: 'Recurrings',
+      label: 'Weekly',
       when: is('recurring'),
-      rows: [{ label: 'Recurrings', key: 'recurranceConfigs', control: 'list', of: its.rule }],
+      rows: [{ label: 'Every week', key: 'recurranceConfigs', control: 'list', of: its.rule }],
     },
     items,
     { value: 'advanced', label: 'Settings', rows: settings },
@@ -245,7 +245,7 @@ export const help: Help = {
     'The Details tab allows you to add in the basic information of your bookable to get it up and running.',
     'The Items tab allows you to add bookable items. In the case of a “calendar” bookable type this will be the appointments you offer ' +
       'on your calendar. In the case of an “event” bookable type, this will be the types of tickets available. In the case of a “class” ' +
-      'bookable type, this will be the various upcoming classes (either set up manually, or via a “Recurring”).',
+      'bookable type, this will be the various upcoming classes (added one by one, or by a weekly class under “Weekly”).',
     'The Settings tab allows you to fine-tune the details for the bookable.',
     'The Restrict tab allows you to limit the access of the bookable for certain users.',
     'If you have any questions, click below to watch extensive video lessons on the bookable editor.',

@@ -42,7 +42,7 @@ const most = 366;
         <app-length-field [start]="$any(its.form.startTime)" [end]="$any(its.form.endTime)" [zone]="kind().zone()" />
       </ng-template>
       @if (its.isNew) {
-        <h2 class="section">Recurrences</h2>
+        <h2 class="section">More dates</h2>
         <div class="list">
           <ion-item>
             <ion-input
@@ -58,8 +58,8 @@ const most = 366;
           <app-choice-field label="Interval" [choices]="intervals" [(value)]="interval" />
           <div class="about">
             <p class="muted">
-              You can manually generate a number of recurrences rather than using a "Recurring" to generate them. Increase the number below,
-              select an interval and press "generate".
+              For a few dates, each of which you can change. What takes place every week is easier under “Weekly”: new dates follow by
+              themselves.
             </p>
             <ion-button expand="block" fill="outline" [disabled]="!its.form().valid()" (click)="modal.add()">
               <ion-icon slot="start" name="repeat" aria-hidden="true" />Generate {{ count() > 1 ? count() : '' }}

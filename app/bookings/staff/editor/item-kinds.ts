@@ -137,8 +137,8 @@ export function classKind(its: Around, showsPast: () => boolean): ClassKind {
         ...(windowWidth() <= 900
           ? []
           : item.configId
-            ? [{ text: `Recurring ${rule || ''}`, color: 'primary' }]
-            : [{ text: 'no-recurring', color: 'medium' }]),
+            ? [{ text: `Weekly ${rule || ''}`, color: 'primary' }]
+            : [{ text: 'Single', color: 'medium' }]),
       ];
     },
     deletable: isOwn,

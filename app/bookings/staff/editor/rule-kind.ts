@@ -52,7 +52,8 @@ export function ruleKind(its: Around, overlays: Overlays, booked: Booked): Eleme
 
   return {
     ...common,
-    name: 'Recurring',
+    name: 'Weekly class',
+    none: 'A class that takes place each week, such as every Tuesday at 6 PM.',
     fresh: () => ({
       ...newRule(newId(), splitTime(shownAt(new Date(), its.zone()).getUTCHours(), 0)),
       name: its.record().name || null,

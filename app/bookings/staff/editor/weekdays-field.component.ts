@@ -20,9 +20,12 @@ type Days = BookableRule['days'];
   styles: `
     div {
       display: grid;
-      grid-template-columns: repeat(7, minmax(0, 44px));
+      /* Large text takes a second line */
+      grid-template-columns: repeat(auto-fit, max(44px, 2.9em));
       justify-content: space-between;
+      row-gap: var(--space-8);
       padding: var(--space-12) var(--space-8);
+      font-size: var(--text-14);
     }
     button {
       height: 44px;
@@ -32,7 +35,6 @@ type Days = BookableRule['days'];
       background: none;
       color: inherit;
       font: inherit;
-      font-size: var(--text-14);
       cursor: pointer;
     }
     [aria-pressed='true'] {
