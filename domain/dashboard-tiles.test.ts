@@ -17,7 +17,7 @@ test('tiles show to those who can use them', () => {
   const plain = returnStaffRows('reports', { developer: false, manager: false, present: everything }).flat();
   assert.deepEqual(
     plain.map(({ name }) => name),
-    ['USER', 'FORMS'],
+    ['USERS', 'FORMS'],
   );
   assert.deepEqual([sizes('nosuchpage'), sizes('toString'), sizes('manager')], [[], [], []]);
 });

@@ -77,7 +77,7 @@ const halves: Record<string, Tile[]> = {
 const pages: Record<string, Tile[][]> = {
   reports: [
     [
-      ['USER', 'people', '/controls/userreports'],
+      ['USERS', 'people', '/controls/userreports'],
       ['ORDERS', 'cart', '/purchases/report'],
       ['BOOKINGS', 'calendar', '/bookings/report'],
       ['SUBSCRIPTIONS', 'repeat', '/subscriptions/report'],

@@ -15,7 +15,7 @@ journey('staff take a list away as a file, with the rows and columns that they w
   const sam = await person('staff', { at: '#/subscriptions/manager', width: 1280 });
   await sam.tap('Active');
   await sam.tap('Export');
-  await sam.see('financial-year');
+  await sam.see('Financial year');
   await sam.tap('Next');
   await sam.tap('Export');
   await sam.see('3 pieces of source data available');

@@ -24,7 +24,6 @@ journey('a message whose time is half typed goes to nobody', async ({ business, 
   // A press that doesn't leave the field first, as in some browsers
   await send.evaluate((button: HTMLElement) => button.click());
   await sam.see('Schedule isn’t complete');
-  await sam.seeDisabled('Send');
   await sam.tap('Remove Schedule');
   await sam.seeNoMore('Schedule isn’t complete');
   assert.equal(await (await sam.field('Schedule')).evaluate((input: HTMLInputElement) => input.validity.badInput), false);

@@ -35,11 +35,11 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
   const title = async () => (await sam.field('Name')).inputValue();
   await sam.see('Our studio');
   await sam.open('#/products/manager');
-  await sam.see('Product collection');
+  await sam.see('All products');
   await sam.open('#/products/manager/add');
   await sam.see('Description');
   await back(sam);
-  await sam.see('Product collection');
+  await sam.see('All products');
 
   await sam.open('#/products/manager/add');
   await sam.fill('Name', 'Strap');
@@ -109,7 +109,8 @@ journey(
     await sam.open('#/products/manager');
     await sam.see(question);
     await sam.page.locator('ion-alert').getByRole('button', { name: 'Schedule' }).click();
-    await sam.tap('Add');
+    await sam.see(/It goes out .*, 9:00 AM/);
+    await sam.tap('Schedule');
     await sam.see('Scheduled notification');
     await sam.isAt('#/products/manager');
     assert.deepEqual(messages(), [['Summer party', 'scheduled', true, true]]);
@@ -142,7 +143,7 @@ journey(
     };
     await open();
     await sam.open('#/products/manager');
-    await sam.see('Product collection');
+    await sam.see('All products');
     await sam.open(at);
     await sam.fill('Name', 'Yoga');
     await sam.keeps('typed', 'Yoga');
@@ -150,7 +151,7 @@ journey(
     await sam.shows('Name', 'Yoga');
     await sam.open('#/products/manager');
     await answer(sam, 'Leave');
-    await sam.see('Product collection');
+    await sam.see('All products');
     await sam.open(at);
     await sam.shows('Name', '');
     await sam.fill('Name', 'Pilates');

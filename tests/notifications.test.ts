@@ -16,12 +16,14 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   const sam = await person('staff', { at: '#/controls/marketing', zone: 'Africa/Johannesburg' });
   await sam.tap('PUSH');
   await sam.fill('Title', 'Summer party');
-  await sam.seeDisabled('Send'); // it says nothing yet
+  await sam.tap('Send');
+  await sam.see('Enter a body');
   await sam.fill('Body', 'On Friday at eight');
   await sam.tap('Audience');
   await sam.tap('Store location');
   await sam.seeNoMore('Last active');
-  await sam.seeDisabled('Send'); // nobody could say whom it reaches
+  await sam.tap('Send');
+  await sam.see('Choose a location'); // nobody could say whom it reaches
   await sam.page.getByRole('button', { name: /^Location/ }).click();
   await sam.tap('Studio');
   await sam.seeNoMore('Done');
@@ -33,7 +35,8 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   await sam.page.getByRole('img', { name: 'The minutes go by steps of 15' }).waitFor();
   await sam.fill('Schedule', `${tomorrow}T09:00`);
   await sam.tap('Schedule');
-  await sam.tap('Add');
+  await sam.see('Schedule?');
+  await sam.tap('Schedule');
   await sam.see(/Scheduled for: .*, 9:00 AM/);
   const { id, status, scheduledTime, hhmmutc, push, topic } = only();
   const due = new Date(`${tomorrow}T07:00Z`);
@@ -55,7 +58,8 @@ journey('staff plan a push for nine in the morning, edit it while it goes out, a
   playMessageServices();
   await documents.write([{ type: 'set', path: emailPath, data: { senderEmail: 'hi@studio.example', apiKey: 'SG.good' } }]);
   await sam.tap('Send to 2 people');
-  await sam.tap('Add');
+  await sam.see('Send to 2 people?');
+  await sam.tap('Send');
   await sam.see('Sent notification');
   await sam.see('Thank you');
   await sam.see('Reached 2 people');
@@ -225,7 +229,7 @@ journey('a message to everybody that has gone out before the app was closed isnâ
   await send.and(sam.page.locator(':enabled')).waitFor();
   isLost = true;
   await send.click();
-  await sam.tap('Add');
+  await sam.page.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click();
   await until(() => news().length > 0);
   isLost = false;
   sam.page.on('dialog', (dialog) => void dialog.accept());

@@ -87,7 +87,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Refund');
   await sam.see('Back to Visa 4242, in a few days');
   await sam.fill('Amount', '5.509');
-  await sam.tap('Refund partial value');
+  await sam.tap('Refund part');
   await sam.see('Successfully refunded');
   await sam.tap('OK');
   await sam.see('$5.50');
@@ -142,6 +142,18 @@ journey('the list of a class opens at the one that is on, by name, and tells peo
   const names = await second.locator('app-list-row h3').allTextContents();
   assert.deepEqual(names.slice(1), ['Anna Berg', 'Ben Berg', 'Émile Berg', 'Kim Berg', 'Kim Berg', 'Zoe Berg']);
   assert.deepEqual(await second.locator('app-list-row:has(h3:text("Kim")) p').allTextContents(), ['kim@example.com', 'other@example.com']);
+  // Another teacher comes: everybody hears it, and nobody learns the others' addresses
+  await sam.page.evaluate(() => {
+    window.open = (address) => {
+      document.body.dataset['opened'] = `${address}`;
+      return null;
+    };
+  });
+  await second.getByRole('button', { name: 'Write to all who come' }).click();
+  const mail = new URL((await sam.page.locator('body').getAttribute('data-opened'))!);
+  assert.equal(mail.pathname, '');
+  assert.equal(mail.searchParams.get('bcc')!.split(',').length, 6);
+  assert.match(mail.searchParams.get('subject')!, /^Yoga, /);
 });
 
 journey('staff confirm an appointment whose time has gone only if they want to, move it, and give points back', async (start) => {

@@ -86,8 +86,8 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.tap('Mark as shipped');
   await sam.see('Shipped');
   await sam.tap('Refund');
-  await sam.fill('14.75', '14.759');
-  await sam.tap('Partial refund');
+  await sam.fill('Amount', '14.759');
+  await sam.tap('Refund part');
   await sam.see('Successfully refunded');
   await sam.tap('OK');
   await sam.see('Refunded amount:');
@@ -102,7 +102,7 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   assert.equal(charges.body.data[0].amount_refunded, 1475);
   await sam.tap('Refund');
   await sam.see('Refund order ($5.25)');
-  await sam.tap('Full refund');
+  await sam.tap('Refund all');
   await sam.see('Successfully refunded');
   await sam.tap('OK');
   assert.equal(documents.read(order)!['refundedAmount'], 20);
@@ -127,8 +127,8 @@ journey('a walk-in who brings something back after the order was put away has th
   const giveBack = async (person: Person, header: string, amount: string) => {
     await person.tap('Refund');
     await person.see(header);
-    await person.fill('14.75', amount);
-    await person.tap('Partial refund');
+    await person.fill('Amount', amount);
+    await person.tap('Refund part');
     await person.see(`Successfully refunded. Hand over $${amount} (cash).`);
     await person.tap('OK');
   };
@@ -150,7 +150,7 @@ journey('a walk-in who brings something back after the order was put away has th
   await mia.see('$5 refunded by member');
   await mia.tap('Refund');
   await mia.see('Hand over $12 (cash)');
-  await mia.tap('Full refund');
+  await mia.tap('Refund all');
   await mia.tap('OK');
   assert.equal(left(), 20);
   await sam.tap('Refund');

@@ -9,18 +9,6 @@ import { PaymentService } from '../core/payment.service';
 import { UiFeedbackService } from '../core/ui-feedback.service';
 import { Overlays } from '../platform/overlays/overlays.service';
 
-interface RefundQuestion {
-  /** With what can still go back. */
-  header(left: string): string;
-  subHeader: string;
-  placeholder?: string;
-  /** The buttons for a part of what was paid, and for all of it. */
-  part: string;
-  all: string;
-  /** What staff read who ask for a part and type no amount; without it, nothing happens. */
-  empty?: string;
-}
-
 type Sale = RecordOf<Refundable>;
 
 /** Gives people their money back. */
@@ -69,7 +57,7 @@ export class RefundsService {
   }
 
   /** Asks staff how much of it goes back, and sees to that. */
-  async ask(kind: Refundable, shown: Sale, { header, subHeader, placeholder, part, all, empty }: RefundQuestion): Promise<void> {
+  async ask(kind: Refundable, shown: Sale): Promise<void> {
     const answer = await this.overlays.busy(() => this.look(kind, shown));
     const card = answer?.card ?? null;
     const sale = this.asItIs(shown);
@@ -77,20 +65,26 @@ export class RefundsService {
     if (!left) return this.feedback.presentAlert('Refunded', null, 'All of it has gone back meanwhile.');
     const price = this.money(fromCents(left), sale);
     const { data, role } = await this.overlays.ask({
-      header: header(price),
-      subHeader,
+      header: `Refund ${kind === 'orders' ? 'order' : 'booking'} (${price})`,
       message: wayBack(kind, sale, price, card),
-      inputs: [{ name: 'refundAmount', type: 'text', placeholder, attributes: { inputmode: 'decimal', 'aria-label': 'Amount' } }],
+      inputs: [
+        {
+          name: 'refundAmount',
+          type: 'text',
+          placeholder: 'Only a part of it',
+          attributes: { inputmode: 'decimal', 'aria-label': 'Amount' },
+        },
+      ],
       buttons: [
         { text: 'Cancel', role: 'cancel' },
-        { text: part, role: 'part' },
-        { text: all, role: 'all' },
+        { text: 'Refund part', role: 'part' },
+        { text: 'Refund all', role: 'all' },
       ],
     });
     const typed = data?.values['refundAmount'] ?? '';
     if (role === 'all') await this.refund(kind, sale, left, card);
     else if (role === 'part' && typed.trim()) await this.refund(kind, sale, Math.min(typedCents(typed), left), card);
-    else if (role === 'part' && empty) await this.feedback.presentAlert('Error', null, empty);
+    else if (role === 'part') await this.feedback.presentAlert('How much?', null, 'Type the part that goes back, or choose “Refund all”.');
   }
 
   private async refund(kind: Refundable, sale: Sale, cents: number, card: PayingCard | null): Promise<void> {

@@ -8,6 +8,7 @@ import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { periods, returnCutOffDates } from '#domain/periods';
+import { capital } from '#domain/users';
 import { Overlays } from '../platform/overlays/overlays.service';
 
 /**
@@ -40,7 +41,7 @@ import { Overlays } from '../platform/overlays/overlays.service';
               <ion-radio-group aria-label="Range" [value]="period()" (ionChange)="period.set($event.detail.value)">
                 @for (one of periods; track one) {
                   <ion-item lines="none"
-                    ><ion-radio [value]="one">{{ one }}</ion-radio></ion-item
+                    ><ion-radio [value]="one">{{ capital(inWords(one)) }}</ion-radio></ion-item
                   >
                 }
                 <ion-item lines="none"><ion-radio [value]="null">All</ion-radio></ion-item>
@@ -127,6 +128,7 @@ export class DateRangeSelectPopover {
   readonly mode = input<string>();
 
   private readonly overlays = inject(Overlays);
+  protected readonly capital = capital;
   protected readonly periods = periods;
   protected readonly asks = computed(() => this.mode() || 'csv');
   protected readonly period = signal<string | null>(null);
@@ -134,10 +136,14 @@ export class DateRangeSelectPopover {
   protected readonly slides = computed(() => (this.period() ? ['Range', 'Period', 'Send'] : ['Range', 'Send']));
   protected readonly slide = signal(0);
 
+  /** "financial year" */
+  protected readonly inWords = (period: string) => period.replace('-', ' ');
+
   protected describe(ago: number): string {
-    if (ago === 0) return this.period() === 'day' ? 'Today' : `This ${this.period()}`;
-    if (ago === -1) return this.period() === 'day' ? 'Yesterday' : `Last ${this.period()}`;
-    return `${-ago} ${this.period()}s ago`;
+    const period = this.inWords(this.period()!);
+    if (ago === 0) return period === 'day' ? 'Today' : `This ${period}`;
+    if (ago === -1) return period === 'day' ? 'Yesterday' : `Last ${period}`;
+    return `${-ago} ${period}s ago`;
   }
 
   protected submit(): void {

@@ -33,7 +33,7 @@ export type Fact = readonly [label: string, value: Known, badge?: Known];
       padding: var(--space-12) var(--space-16);
     }
     dt {
-      flex: 0 0 40%;
+      flex: 0 0 33%;
       max-width: 200px;
       color: var(--muted);
     }

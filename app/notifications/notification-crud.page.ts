@@ -117,7 +117,7 @@ const days = { label: 'Days', key: 'days', control: 'number', placeholder: 'days
       @if (isNew) {
         <ion-footer>
           <ion-toolbar>
-            <ion-button class="foot" expand="block" [disabled]="!!missing()" (click)="addItem()">
+            <ion-button class="foot" expand="block" (click)="addItem()">
               <ion-icon slot="start" [name]="draft.record().scheduledTime ? 'alarm' : 'send'" aria-hidden="true" />{{ button() }}
             </ion-button>
           </ion-toolbar>
@@ -275,14 +275,18 @@ export class NotificationCrud {
   protected async addItem(): Promise<boolean> {
     const time = this.draft.record().scheduledTime;
     if (this.missing()) {
-      await this.feedback.presentToast(this.missing()!, 2000);
+      const { title, description } = this.form;
+      const empty = [title, description].find((field) => !field().value()?.trim());
+      (empty ?? this.form().errorSummary()[0]?.fieldTree)?.().focusBoundControl();
+      await this.feedback.presentToast(this.missing()!, 3000);
       return false;
     }
     if (time && time < new Date()) {
       await this.feedback.presentAlert('This time is over', null, 'Choose a later one, or none to send it now.');
       return false;
     }
-    if (!(await this.overlays.confirm('Add', 'Add notification?', 'Add'))) return false;
+    const when = time ? `It goes out ${dateText(time)}.` : 'It goes out at once. Nobody can take it back.';
+    if (!(await this.overlays.confirm(`${this.button()}?`, when, time ? 'Schedule' : 'Send'))) return false;
     const trouble = this.way.troubles()[0]?.heading;
     // What fails goes out later. What was written before anything is connected doesn't
     const isKept = this.way.isConnected();

@@ -34,12 +34,12 @@ const day = 24 * 3600_000;
           [line]="subscription().line"
           (press)="open(subscription().link)"
         >
-          <app-badges slot="end" [of]="subscription().badges" />
+          <app-badges [of]="subscription().badges" />
         </app-list-row>
       }
       @if (books()) {
         <app-list-row opens icon="calendar" [heading]="booking().heading" [line]="booking().line" (press)="open(booking().link)">
-          <app-badges slot="end" [of]="booking().badges" />
+          <app-badges [of]="booking().badges" />
         </app-list-row>
       }
     </ion-list>

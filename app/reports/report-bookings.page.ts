@@ -60,7 +60,7 @@ const consequence =
             icon="person"
             [image]="booking.photo"
             [heading]="titleOf(booking)"
-            [line]="'start time: ' + date(booking.startTime, undefined, booking.location)"
+            [line]="date(booking.startTime, undefined, booking.location)"
             (press)="unarchive(booking)"
           >
             <p>Paid: {{ money(taken(booking).gross, booking) }}</p>

@@ -72,6 +72,7 @@ import type { Report } from './report';
       display: flex;
       align-items: center;
       justify-content: space-between;
+      gap: var(--space-12);
       min-height: 44px;
       margin-bottom: var(--space-8);
     }

@@ -279,13 +279,7 @@ export class BookingDetail {
   }
 
   protected promptRefundAmount() {
-    return this.refunds.ask('bookings', this.booking()!, {
-      header: (left) => `Refund booking (${left})`,
-      subHeader: 'Select to provide a full or partial refund. Input a number to refund. For example. 15.45 or 10.00',
-      part: 'Refund partial value',
-      all: 'Refund full amount',
-      empty: 'To select a partial refund, you must provide a partial refund amount.',
-    });
+    return this.refunds.ask('bookings', this.booking()!);
   }
 
   protected async promptRefundPoints() {

@@ -7,9 +7,11 @@ import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
 import type { BookingRecord } from '#domain/bookings';
 import { nameOf } from '#domain/user-records';
+import { asTitle } from '#domain/users';
 import { everyMinute } from '../../core/clock';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
+import { openInBrowser } from '../../platform/phone/browser';
 import type { ListedBookable } from '../bookables.service';
 import { checkingIn } from './checking-in';
 import { type ItemEntry, byName, getLatestItem, isPast, isToRefund, placesText, returnBookingArrayByStatus } from './item-entries';
@@ -35,6 +37,11 @@ function badgesOf(booking: BookingRecord): Badge[] {
     @let its = entry();
     <ion-list>
       <app-list-row class="capitalize" [heading]="its.item.name" [line]="date(its.item.startTime)">
+        @if (mail(); as address) {
+          <ion-button slot="end" fill="clear" aria-label="Write to all who come" (click)="open(address)">
+            <ion-icon slot="icon-only" name="mail" aria-hidden="true" />
+          </ion-button>
+        }
         @if (past()) {
           <ion-badge slot="end" color="medium">Past</ion-badge>
         } @else if (upcoming()?.full) {
@@ -128,6 +135,17 @@ export class ItemCardComponent {
       { name: 'Cancelled', bookings: byName(cancelled), count: cancelled.length },
     ].filter(({ bookings }) => bookings.length);
   });
+
+  /** A mail to whoever comes or waits, in which nobody sees the others' addresses. */
+  protected readonly mail = computed(() => {
+    const { item, bookings } = this.entry();
+    const addresses = new Set(
+      bookings.flatMap(({ status, email }) => (status !== 'cancelled' && email ? [encodeURIComponent(email)] : [])),
+    );
+    const subject = [asTitle(this.bookable().name), dateText(item.startTime)].filter(Boolean).join(', ');
+    return addresses.size ? `mailto:?bcc=${[...addresses].join(',')}&subject=${encodeURIComponent(subject)}` : null;
+  });
+  protected readonly open = openInBrowser;
 
   /** The names that several of them have. */
   protected readonly namesakes = computed(() => {

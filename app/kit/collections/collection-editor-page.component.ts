@@ -6,6 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { addressOf, byIndex, lastPlace } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { offeredType } from '#domain/library/asset-types';
+import { asTitle } from '#domain/users';
 import { pageQuery } from '../../core/address';
 import { live } from '../../core/live';
 import { MergeAssetService } from '../../core/merge-asset.service';
@@ -107,6 +108,11 @@ export class CollectionEditorPage {
     },
   };
 
+  /** Whoever has several of them sees in which one they are. */
+  protected readonly called = computed(() => {
+    if (this.isOfAll()) return `All ${this.pages.plural.toLowerCase()}`;
+    return (this.ready() && asTitle(this.draft.record()[this.pages.collections.name])) || null;
+  });
   protected readonly note = computed(() => (this.ready() ? this.pages.badge?.(this.draft.record()) : undefined));
   protected readonly memberRoute = computed(() => {
     const { collections, memberRoute = ({ id }: Data) => addressOf(collections, id) } = this.pages;

@@ -112,13 +112,7 @@ export class OrderDetail {
   }
 
   protected promptRefundAmount() {
-    return this.refunds.ask('orders', this.order()!, {
-      header: (left) => `Refund order (${left})`,
-      subHeader: 'Select to provide a full or partial refund',
-      placeholder: '14.75',
-      part: 'Partial refund',
-      all: 'Full refund',
-    });
+    return this.refunds.ask('orders', this.order()!);
   }
 
   protected advanceOrderStatus(next: string) {

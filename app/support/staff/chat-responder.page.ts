@@ -115,7 +115,8 @@ export class ChatResponder {
   protected readonly isUnreachable = computed(() => !this.record.loading() && !this.record.error() && !hasAccount(this.record()));
 
   protected readonly requests = live(
-    () => this.database.collection<SupportRequestRecord>(supportRequestsPath).where('uid', '==', this.uid),
+    // An address that somebody has shortened names nobody
+    () => (this.uid ? this.database.collection<SupportRequestRecord>(supportRequestsPath).where('uid', '==', this.uid) : null),
     [],
   );
 
