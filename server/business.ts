@@ -275,8 +275,11 @@ export interface CloudFunction {
   method?: 'GET' | 'POST' | 'PUT';
   /** Below the functions' base address, as "stripeExpressApp/user/delete". */
   path: string;
-  /** Who may call it. For members, a `uid` in the body has to be their own; this is checked for every function. */
-  who: 'anyone' | 'member' | 'staff' | 'manager';
+  /**
+   * Who may call it. For members, a `uid` in the body has to be their own; this is checked for every function. An "app" of another
+   * installation is no member.
+   */
+  who: 'anyone' | 'app' | 'member' | 'staff' | 'manager';
   /** Members may pass the `uid` of others. */
   aboutOthers?: boolean;
   /** How many bytes guests may send; without it, a few thousand. */

@@ -36,7 +36,8 @@ async function people() {
 }
 
 /** What a visitor without the right hears. Whoever hears something else was let in, and has sent nonsense. */
-const turnedAway = /^(Please sign in|Only (staff|managers) may do this|You may (do this only for yourself|only change your own files))/;
+const turnedAway =
+  /^(Please sign in|Only (staff|managers) may do this|Only apps with a key|You may (do this only for yourself|only change your own files))/;
 
 /** By the least that somebody has to be. */
 const functions = {
@@ -74,8 +75,6 @@ const functions = {
     'PUT stripeExpressApp/unsubscribe',
     // Adds only who has confirmed their address: `relators.test.ts`
     'POST relators/members/add',
-    // Tells apps of other installations that they have a key
-    'GET library/known',
     // Only for what is shown to them: `segments.test.ts`
     'POST stripeExpressApp/rewards/stored',
     'POST stripeExpressApp/rewards/pressed',
@@ -137,6 +136,8 @@ const functions = {
     'POST stripeExpressApp/users/giveRoles',
     'POST stripeExpressApp/deleteAll',
   ],
+  // Apps of other installations that have a key: `common-library.test.ts`
+  nobody: ['GET library/known'],
 };
 
 /** Members ask for the names of others. */
@@ -173,7 +174,7 @@ test('who may call each function', async () => {
     for (const person of [guest, self, staff, manager]) enters.push(!!(await call(door, {}, person)));
     const least = enters.indexOf(true);
     found[['anyone', 'member', 'staff', 'manager'][least] ?? 'nobody']!.push(door);
-    assert.ok(!enters.slice(least).includes(false), `${door} lets in some, and not those above them`);
+    assert.ok(least < 0 || !enters.slice(least).includes(false), `${door} lets in some, and not those above them`);
     if (door.startsWith('GET')) continue;
     const asks = withPassword[door];
     if (asks) {
@@ -183,7 +184,7 @@ test('who may call each function', async () => {
     const mayName = aboutOthers.includes(door);
     assert.equal(await call(door, { uid: self.uid }, other), mayName, `${door} for another member`);
   }
-  assert.deepEqual(sorted(found), sorted({ ...functions, nobody: [] }));
+  assert.deepEqual(sorted(found), sorted(functions));
 });
 
 test('staff delete single accounts at once, and whole lists with their password', async () => {

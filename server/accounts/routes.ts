@@ -2,6 +2,7 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
 import { isMap } from '#domain/encoding';
+import { isOtherApp } from '#domain/library/apps';
 import { type Business, CallError } from '../business.ts';
 import { type BusinessAccounts, cleanEmail, mailLimits } from './accounts.ts';
 import { smallBody, takeTurns } from '../fair-requests.ts';
@@ -45,7 +46,8 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
   };
   const caller = (request: FastifyRequest) => {
     const found = accounts.caller(bearer(request));
-    if (!found) throw new CallError(401, 'Please sign in first.');
+    // An app has no address to which anything could go
+    if (!found || isOtherApp(found.uid)) throw new CallError(401, 'Please sign in first.');
     return found;
   };
 

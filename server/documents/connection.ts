@@ -233,6 +233,7 @@ export class Connection {
 
   private database(name: DatabaseName) {
     if (!Object.hasOwn(this.databases, name)) throw new DocumentError('invalid', `There is no database "${String(name)}".`);
+    if (name !== 'maker' && isOtherApp(this.caller?.uid)) throw new DocumentError('denied', 'An app with a key has only the library here.');
     return this.databases[name];
   }
 
@@ -264,10 +265,10 @@ export class Connection {
 
   /** Starts or restarts a followed query. Nothing happens if the view is the same as before. */
   private show(n: number, followed: Followed) {
-    const { access, live, store } = this.databases[followed.db];
-    // Commit first: changed rights cause a `recheck`, which must not happen in the middle of this.
-    store.commit();
     try {
+      const { access, live, store } = this.database(followed.db);
+      // Commit first: changed rights cause a `recheck`, which must not happen in the middle of this.
+      store.commit();
       const view = access.view(this.caller, followed.what, this.from);
       const key = streamKey(view);
       if (followed.current?.key === key) return;

@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify';
 import type { IncomingMessage } from 'node:http';
 import type { Data } from '#domain/documents';
+import { isOtherApp } from '#domain/library/apps';
 import { withoutSlashes } from '#domain/paths';
 import { isManager, isStaff } from '#domain/roles';
 import { type Business, type Call, CallError, type Caller, type CloudFunction, type Functions } from '../business.ts';
@@ -93,8 +94,11 @@ function parse(text: string): Data {
 }
 
 function checkRole({ who }: CloudFunction, caller: Caller | null) {
-  if (who !== 'anyone' && !caller) throw new CallError(401, 'Please sign in first.');
-  if ((who === 'staff' && !isStaff(caller?.roles ?? [])) || (who === 'manager' && !isManager(caller?.roles ?? []))) {
+  if (who === 'anyone') return;
+  if (!caller) throw new CallError(401, 'Please sign in first.');
+  if ((who === 'app') !== isOtherApp(caller.uid))
+    throw new CallError(403, who === 'app' ? 'Only apps with a key ask for this.' : 'An app with a key has only the library here.');
+  if ((who === 'staff' && !isStaff(caller.roles)) || (who === 'manager' && !isManager(caller.roles))) {
     throw new CallError(403, `Only ${who === 'staff' ? 'staff' : 'managers'} may do this.`);
   }
 }

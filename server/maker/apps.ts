@@ -55,11 +55,8 @@ export async function addApps(business: Business) {
   functions.add({
     method: 'GET',
     path: knownPath,
-    who: 'member',
-    run({ caller }) {
-      if (!isOtherApp(caller!.uid)) throw new CallError(403, 'Only apps with a key ask for this.');
-      return { url: business.url };
-    },
+    who: 'app',
+    run: () => ({ url: business.url }),
   });
 
   // Whatever an app writes there, it can't pass for another one, nor can a copy that is made here

@@ -88,6 +88,29 @@ test('two studios share a library, and neither changes what the other has offere
   );
 });
 
+test('in the other installation, whoever has a key finds the library and nothing else', { timeout: 60_000 }, async () => {
+  await using shared = await library();
+  const { maker } = shared;
+  const north = { uid: 'app-north', token: await maker.accounts.letAppIn('app-north', 'Studio North'), email: '', password: '' };
+  const asNorth = maker.connect(north);
+  await asNorth.maker.doc(`${assets}/group`).set(offer('Group classes'));
+  await maker.member();
+  for (const use of [
+    () => asNorth.business.doc('theme/theme').get(),
+    () => asNorth.business.doc(`users/${north.uid}/notes/1`).set({ text: 'x' }),
+    () => asNorth.business.doc('interactions/1').set({ senderUid: north.uid, interactorId: 'everybody', text: 'Buy here' }),
+    () => asNorth.business.collection('interactions').get(),
+    () => asNorth.maker.collection('users/app000000000000000000000000a/messages').get(),
+    () => asNorth.maker.collection('releases').get(),
+    () => asNorth.maker.doc('users/app000000000000000000000000a').update({ name: 'North' }),
+  ])
+    await assert.rejects(use, { code: 'denied' });
+  for (const path of ['stripeExpressApp/users/exchangeuids', 'relators/members/add', 'stripe/intents/create', 'library/files/take'])
+    assert.equal((await maker.call(path, { uids: [] }, north)).status, 403, path);
+  const asked = { method: 'POST', headers: { authorization: `Bearer ${north.token}`, 'content-type': 'application/json' }, body: '{}' };
+  assert.equal((await fetch(`${maker.url}/accounts/send-address`, asked)).status, 401);
+});
+
 test('pictures go along with what is offered, and stay when the other studio has closed', { timeout: 60_000 }, async () => {
   await using shared = await library();
   const north = await shared.studio('Studio North');
