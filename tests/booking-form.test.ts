@@ -43,6 +43,7 @@ const yoga = (items: Partial<BookableItem>[], terms: Partial<BookableRecord> = {
     })),
   },
 });
+const confirmed = (path: string) => ({ type: 'merge', path, data: { status: 'confirmed' } }) as const;
 const all = ({ business }: Start['business'], collection: string) =>
   business.documents.query({ collection, where: [], order: [] }) as BookingRecord[];
 const member = ({ business }: Start['business']) => business.accounts.find('member1@example.com')!.uid;
@@ -170,6 +171,27 @@ journey('who books or cancels reads so on the page, and no message about it cove
   assert.equal(await anna.page.locator('ion-toast.message').count(), 0);
 });
 
+journey('who gets a place while they read what cancelling gives back is asked again', async ({ business, person }) => {
+  await offer(business, yoga([{ capacity: null }], { autoConfirm: false }));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await anna.tap('Pay $20');
+  await anna.tap('Works');
+  await anna.tap('Pay $20');
+  await anna.see('We have your request.');
+  await anna.open('#/bookings');
+  await anna.tap('Yoga - Flow');
+  await anna.tap('Cancel booking');
+  await anna.see(/\$20 goes back/);
+  const [{ id, uid }] = all(business, 'bookings') as [BookingRecord];
+  await business.business.documents.write([confirmed(`bookings/${id}`), confirmed(`users/${uid}/bookings/${id}`)]);
+  await anna.see('Confirmed');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Cancel booking' }).click();
+  await anna.see(/\$10 goes back.*The other \$10/);
+  assert.equal(all(business, 'bookings')[0]!.status, 'confirmed');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Cancel booking' }).click();
+  await anna.see('Refunded: $10');
+});
+
 journey('whose request staff confirm at once hears that the place is theirs', async ({ business, person }) => {
   const terms = { autoConfirm: false, statusNotifications: firstNotifications('recurring') };
   await offer(business, yoga([{ price: 0, capacity: null }], terms));
@@ -178,7 +200,6 @@ journey('whose request staff confirm at once hears that the place is theirs', as
   await anna.tap('Ask for a place');
   await anna.see('We have your request.');
   const [{ id, uid }] = all(business, 'bookings') as [BookingRecord];
-  const confirmed = (path: string) => ({ type: 'merge', path, data: { status: 'confirmed' } }) as const;
   await business.business.documents.write([confirmed(`bookings/${id}`), confirmed(`users/${uid}/bookings/${id}`)]);
   await anna.see(/Booking confirmed\./);
 });

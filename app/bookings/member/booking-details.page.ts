@@ -244,10 +244,9 @@ export class BookingDetailsPage {
       await this.feedback.presentAlert('Redeemed', 'Booking marked as redeemed', 'You have redeemed the selected booking.');
   }
 
-  protected async handleCancel(): Promise<void> {
+  /** What somebody gives up and gets back who cancels now. */
+  private onCancelling(): string {
     const booking = this.booking()!;
-    const problem = changeProblem(booking, 'cancel', new Date());
-    if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
     const refund = fromCents(cancelRefund(booking));
     const what = [asTitle(bookingTitle(booking)), this.time(booking.startTime, booking.locationTimezone)].filter(Boolean).join(', ');
     const note = refund > 0 ? ` ${this.money(refund, booking)} goes back to your card within a few days.` : '';
@@ -258,9 +257,17 @@ export class BookingDetailsPage {
     const rest =
       lost > 0 ? ` The ${refund + owed > 0 ? 'other ' : ''}${this.money(lost, booking)} that you paid won’t come back by itself.` : '';
     const points = pointsNote(booking, programId ? this.rewards.returnProgramFromId([programId]) : null);
-    const question = `${what}.${note}${byHand}${rest}${points}`;
+    return `${what}.${note}${byHand}${rest}${points}`;
+  }
+
+  protected async handleCancel(): Promise<void> {
+    const problem = changeProblem(this.booking()!, 'cancel', new Date());
+    if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
+    const question = this.onCancelling();
     if (!(await this.overlays.confirm('Cancel this booking?', question, 'Cancel booking', 'Keep it'))) return;
-    saysItself(`/booking-details?id=${booking.id}`);
+    // Who waited has a place by now, and gets less back
+    if (this.onCancelling() !== question) return this.handleCancel();
+    saysItself(`/booking-details?id=${this.id()}`);
     if (await this.change({ status: 'cancelled', cancelledBy: 'user' }))
       await this.feedback.presentToast('Your booking is cancelled.', 3000);
   }
