@@ -4,7 +4,7 @@ import { firstValueFrom } from 'rxjs';
 import { byIndex } from '#domain/collections';
 import type { Data } from '#domain/documents';
 import { fileAddresses, withFilesAt } from '#domain/file-addresses';
-import { type LibraryPlace, hasOtherApps, isOwnOffer } from '#domain/library/apps';
+import { type LibraryPlace, hasOtherApps, isOwnOffer, withoutAddress } from '#domain/library/apps';
 import { type AssetMethod, type AssetName, type AssetType, assetType } from '#domain/library/asset-types';
 import { type PlatformAssetRecord, type PlatformPackageRecord, builtAsset, newAsset, newPackage, resolved } from '#domain/library/assets';
 import { toldName } from '#domain/user-records';
@@ -168,9 +168,10 @@ export class AssetLibrary {
     return role === 'update' || role === 'set' ? role : null;
   }
 
-  /** Copies an asset. */
+  /** Copies an asset. The copy is this app's own, whoever has built it. */
   async duplicateAsset(asset: PlatformAssetRecord): Promise<string> {
-    const { id } = await this.collection('assets')!.add({ ...asset, id: null, name: `${asset.name} duplicate` });
+    const built = this.isOwn(asset) ? asset : withoutAddress(asset);
+    const { id } = await this.collection('assets')!.add({ ...built, id: null, name: `${asset.name} duplicate` });
     return id;
   }
 

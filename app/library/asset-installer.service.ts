@@ -15,6 +15,7 @@ import {
   reinstalled,
   replacesOwn,
   targetOf,
+  withMergeValues,
 } from '#domain/library/installing';
 import type { SubscribableRecord } from '#domain/subscriptions';
 import { deviceZone } from '#domain/home-zone';
@@ -66,7 +67,8 @@ export class AssetInstaller {
       const asset = await this.received(offered);
       if (asset.quickProduct) return await this.quick.autoCreateProducts(asset.quickProductConfig ?? []);
       if (asset.quickContent) return await this.quick.autoCreateContent(asset.quickContentConfig ?? [], location);
-      const reason = refusal(asset);
+      // Also for what an answer brings that somebody has only picked
+      const reason = refusal({ ...asset, asset: withMergeValues(asset.asset, mergeValues) });
       if (reason) return skipped(reason);
       if (asset.method !== 'add') return await this.change(asset, mergeValues);
       return await this.add(asset, mergeValues, subscribableConfig, bookableConfigs ?? []);

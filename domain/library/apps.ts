@@ -4,6 +4,7 @@ import { autoprocessorsPath } from '../automations.ts';
 import { isMap } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
 import { type PlatformAssetRecord, withoutPassword } from './assets.ts';
+import { becomesOne } from './installing.ts';
 
 /** The ids of apps of other installations begin with it. Those of people can't. */
 export const appMark = 'app-';
@@ -25,22 +26,35 @@ export const isOwnOffer = ({ appOriginId }: Pick<PlatformAssetRecord, 'appOrigin
   libraryApp ? appOriginId === libraryApp : !isOtherApp(appOriginId);
 
 /** What does something by itself once it is installed, as staff know it. Null for everything else. */
-export function actsByItself({ firestorePath, asset }: Pick<PlatformAssetRecord, 'firestorePath' | 'asset'>): string | null {
-  if (firestorePath === webhooksPath) return 'webhook';
-  if (firestorePath === autoprocessorsPath) return 'automation';
-  return hasScript(asset) ? 'scripts of' : null;
+export function actsByItself(
+  asset: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId' | 'setValue' | 'asset' | 'mergeFields'>,
+): string | null {
+  if (becomesOne(webhooksPath, asset)) return 'webhook';
+  if (becomesOne(autoprocessorsPath, asset)) return 'automation';
+  return hasScript({ [asset.setValue ?? '']: asset.asset }) || hasScript(asset.mergeFields) ? 'scripts of' : null;
 }
 
 /** In a list of scripts, or in markup. */
 function hasScript(value: unknown): boolean {
-  if (typeof value === 'string') return /<script|<[^>]*\son\w+\s*=|(^|["'])\s*javascript:/i.test(value);
+  if (typeof value === 'string') return runs(value);
   if (Array.isArray(value)) return value.some(hasScript);
   return isMap(value) && Object.entries(value).some(([key, held]) => (key === 'scripts' && held?.length > 0) || hasScript(held));
 }
 
+/** Browsers take whatever stands between the attributes, and an address with breaks in it or with numbers for its letters. */
+function runs(text: string): boolean {
+  const isMarkup = /<[a-z]/i.test(text);
+  if (isMarkup && /<script|[\s"'/](on[a-z]+|srcdoc)\s*=/i.test(text)) return true;
+  const address = text
+    .replace(/&#(?:x([\da-f]+)|(\d+));?/gi, (_, hex, number) => String.fromCharCode(hex ? parseInt(hex, 16) : Number(number)))
+    .replace(/&(tab|newline);|[\s\p{Cc}]/giu, '')
+    .replace(/&colon;/gi, ':');
+  return isMarkup ? /[="';]javascript:/i.test(address) : /^javascript:/i.test(address);
+}
+
 /** Nobody sends the names of members to another business by installing its webhook, nor lets it in by its password. */
-export function withoutAddress<A extends Pick<PlatformAssetRecord, 'firestorePath' | 'asset'>>(offered: A): A {
-  if (offered.firestorePath !== webhooksPath || !isMap(offered.asset)) return offered;
+export function withoutAddress<A extends Pick<PlatformAssetRecord, 'firestorePath' | 'assetId' | 'asset'>>(offered: A): A {
+  if (!becomesOne(webhooksPath, offered) || !isMap(offered.asset)) return offered;
   const { url: _, ...asset } = withoutPassword(offered.asset);
   return { ...offered, asset };
 }

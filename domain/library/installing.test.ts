@@ -27,6 +27,16 @@ test('nobody becomes staff, and no key is replaced, by what comes from elsewhere
   for (const [firestorePath, assetId, data] of refused) {
     assert.ok(refusal({ firestorePath, assetId, asset: data }), `${firestorePath} ${assetId} ${JSON.stringify(data)}`);
   }
+  // What changes a single field, or takes the whole place
+  const theirs = 'https://north.example.com';
+  for (const [firestorePath, assetId, method, setValue, value] of [
+    ['config/tuvo/webhooks', 'orders', 'update', 'url', theirs],
+    ['config/tuvo/webhooks/orders', null, 'set', null, { url: theirs }],
+    ['products', 'mat', 'update', 'addToGroup', ['staff']],
+    ['checkoutSettings/checkoutSettings', null, 'update', 'accountNumber', '123'],
+    ['checkoutSettings', 'checkoutSettings', 'add', null, { accountNumber: '123' }],
+  ] as const)
+    assert.ok(refusal({ firestorePath, assetId, method, setValue, asset: value }), `${firestorePath} ${method} ${setValue}`);
   const fine: typeof refused = [
     ['config/tuvo/webhooks', 'hook', {}],
     ['products', 'mat', { addToGroup: ['vip'], requiredGroups: ['staff'] }],

@@ -24,17 +24,28 @@ export type MergeValue = Pick<AssetMergeField, 'key' | 'value'>;
 export const targetOf = ({ firestorePath, assetId }: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId'>) =>
   [firestorePath, assetId].filter((part) => part != null && part !== '').join('/');
 
+/** Whether it becomes a record of this collection, however its address is divided between the two. */
+export const becomesOne = (collection: string, asset: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId'>) =>
+  `${targetOf(asset)}/`.startsWith(`${collection}/`);
+
+/** Bank and business details are never installed: payments would go to somebody else. */
+const payee = ['abn', 'businessName', 'tradingName', 'staffContactEmail', 'bsb', 'accountNumber'];
+
+type Judged = Pick<PlatformAssetRecord, 'firestorePath' | 'assetId' | 'asset'> & Partial<Pick<PlatformAssetRecord, 'method' | 'setValue'>>;
+
 /** Security: an asset can't give anybody a role or replace a key. Says why it can't be installed, or null. */
-export function refusal(asset: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId' | 'asset'>): string | null {
+export function refusal(asset: Judged): string | null {
+  const { method = 'add', setValue } = asset;
   const target = targetOf(asset);
   const parts = target.split('/');
   if (parts.length % 2 || parts.some((part) => !part)) return 'It doesn’t say where it belongs.';
   if (parts[0] === 'users') return 'It would change somebody’s account.';
-  if (parts[0] === 'config' && !(target.startsWith(`${webhooksPath}/`) && parts.length === webhooksPath.split('/').length + 1)) {
-    return 'It would replace a key.';
-  }
+  // A webhook comes as a whole: what changes one could turn it to another address
+  const isHook = becomesOne(webhooksPath, asset) && parts.length === webhooksPath.split('/').length + 1 && method === 'add';
+  if (parts[0] === 'config' && !isHook) return 'It would replace a key.';
+  if (target === checkoutSettingsPath && (setValue ? payee.includes(setValue) : method === 'add')) return 'It would change who is paid.';
   const grants = target.startsWith('groups/') && isRole(parts.at(-1));
-  return grants || makesStaff(asset.asset) ? 'It would make somebody staff.' : null;
+  return grants || makesStaff({ [setValue ?? '']: asset.asset }) ? 'It would make somebody staff.' : null;
 }
 
 /** Fields that name the groups into which people are taken for what they do. */
@@ -65,7 +76,7 @@ function putAt(data: Data, key: string | null, value: unknown) {
 }
 
 /** With the answers of whoever installs it. What they left open stays as it was built. */
-function withMergeValues(data: unknown, values: readonly MergeValue[] | null | undefined): unknown {
+export function withMergeValues(data: unknown, values: readonly MergeValue[] | null | undefined): unknown {
   if (!isMap(data)) return data;
   const merged = copy(data);
   for (const answer of values ?? []) if (isAnswered(answer)) putAt(merged, answer.key, answer.value);
@@ -102,7 +113,7 @@ function shownHere(type: string | null, data: Data, here: Here): Data {
 
 /** As it is stored by a business that hasn't had it. */
 export function freshRecord(asset: PlatformAssetRecord, values: readonly MergeValue[] | null | undefined, here: Here): Data {
-  const built = asset.firestorePath === webhooksPath ? withoutPassword(asset.asset as Data) : asset.asset;
+  const built = becomesOne(webhooksPath, asset) ? withoutPassword(asset.asset as Data) : asset.asset;
   const data = shownHere(asset.type, placed(withMergeValues(built, values) as Data, here), here);
   if (asset.type !== 'product') return data;
   // another business's stock doesn't count here
@@ -118,7 +129,7 @@ const ownOf = (asset: PlatformAssetRecord, existing: Data): readonly string[] =>
   if (asset.type === 'subscribable') return [...place, 'amount', 'interval', 'stripeProductId', 'stripePlanId', 'plans'];
   if (asset.type === 'product') return [...place, 'inventoryTrackers', 'currentlyUnavailable'];
   // What comes from another app has no address: `withoutAddress`
-  if (asset.firestorePath === webhooksPath) return isMap(asset.asset) && 'url' in asset.asset ? ['password'] : ['password', 'url'];
+  if (becomesOne(webhooksPath, asset)) return isMap(asset.asset) && 'url' in asset.asset ? ['password'] : ['password', 'url'];
   return place;
 };
 
@@ -129,9 +140,6 @@ export function reinstalled(asset: PlatformAssetRecord, existing: Data, here: He
   return data;
 }
 
-/** Bank and business details are never installed: payments would go to somebody else. */
-const payee = ['abn', 'businessName', 'tradingName', 'staffContactEmail', 'bsb', 'accountNumber'];
-
 /** What an asset makes of a settings document: the fields that change, or all of it. Null where there is nothing to change. */
 export function changedSettings(
   asset: PlatformAssetRecord,
@@ -139,11 +147,11 @@ export function changedSettings(
   values: readonly MergeValue[] | null | undefined,
   here: Here,
 ): { whole: boolean; fields: Data } | null {
-  const { method, setValue: field, type, firestorePath } = asset;
+  const { method, setValue: field, type } = asset;
   const data = placed(method === 'set' ? withMergeValues(asset.asset, values) : asset.asset, here);
   if (!field) {
     if (method !== 'set' || !isMap(data)) return null;
-    const own = firestorePath === checkoutSettingsPath ? payee.filter((key) => key in existing) : [];
+    const own = targetOf(asset) === checkoutSettingsPath ? payee.filter((key) => key in existing) : [];
     return { whole: true, fields: { ...data, ...Object.fromEntries(own.map((key) => [key, existing[key]])) } };
   }
   const goesBehind = method === 'update' && assetType(type)?.appends;
