@@ -339,3 +339,12 @@ journey('a membership pays for its member, and not for a friend who is booked in
   const [{ firstName, bookableItem, paid }] = all(business, 'bookings') as [BookingRecord];
   assert.deepEqual([firstName, bookableItem.price, paid], ['Ben', 20, false]);
 });
+
+journey('who has the address of a booking that isn’t for them reads so, and can’t press anything', async ({ business, person }) => {
+  await offer(business, yoga([{}], { requiredGroups: ['vip'], restrictedMessage: 'For our regulars.' }));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await anna.see('For our regulars.');
+  await anna.seeNoMore('Pay $20');
+  await business.business.documents.write([set(`users/${member(business)}/groups/vip`, { id: 'vip', name: 'vip' })]);
+  await anna.see('Pay $20');
+});

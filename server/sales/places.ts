@@ -44,7 +44,7 @@ export function judgeOffer({ documents, person: { groups } }: MemberSale, offer:
 
 export function judgeNumber({ number }: BookingRecord, { bookable }: Offer) {
   if (!Number.isInteger(number) || number < 1) refuse('How many are coming?');
-  if (number > mostPlaces(bookable)) refuse(`you cannot exceed ${mostPlaces(bookable)} for this bookable`);
+  if (number > mostPlaces(bookable)) refuse(`You can book for ${mostPlaces(bookable)} at most.`);
 }
 
 /** Returns the status of a new booking, and what it was when its payment began. Refuses it if that differs from what the member saw. */

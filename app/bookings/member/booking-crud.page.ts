@@ -20,6 +20,7 @@ import { textOf } from '#domain/encoding';
 import { placeText } from '#domain/locations';
 import { round, sum, toCents } from '#domain/money';
 import { isOutside } from '#domain/outside';
+import { type VisibilityRule, isOpenToGroups } from '#domain/visibility';
 import { cardMethod, countsAsPaid } from '#domain/payments';
 import { CardOnAccountService } from '../../checkout/card-on-account.service';
 import { DiscountCodesService } from '../../checkout/discount-codes.service';
@@ -29,6 +30,7 @@ import { NotForSaleComponent } from '../../checkout/not-for-sale.component';
 import { PayOrSendComponent } from '../../checkout/pay-or-send.component';
 import { pageQuery } from '../../core/address';
 import { AnalyticsService } from '../../core/analytics.service';
+import { asMet } from '../../core/as-met';
 import { AuthService } from '../../core/auth.service';
 import { moneyWriter } from '../../core/money';
 import { selectText } from '../../core/select-text';
@@ -46,6 +48,7 @@ import { ChoiceFieldComponent } from '../../kit/choice-field.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
+import { NotShownComponent } from '../../kit/page/not-shown.component';
 import { SummaryComponent } from '../../kit/page/summary.component';
 import { OrderService } from '../../orders/order.service';
 import { DATABASE } from '../../platform/hosts';
@@ -81,6 +84,7 @@ const unverified = 'An error occurred. Could not verify the availability of the 
     NavbarComponent,
     NgTemplateOutlet,
     NotForSaleComponent,
+    NotShownComponent,
     PayOrSendComponent,
     SummaryComponent,
   ],
@@ -163,6 +167,14 @@ export class BookingCrud {
     computation: ({ of, now }, before) => (now !== undefined ? now : before?.source.of === of ? before.value : null),
   });
   protected readonly bookable = computed(() => this.selection()?.bookable);
+  private readonly asMet = asMet('bookables');
+  /** What keeps out this person, who may have the address from a friend. */
+  protected readonly closed = computed(() => {
+    const { bookable, items = [] } = this.selection() ?? {};
+    if (!bookable || this.asMet.loading() || !this.auth.viewerKnown()) return null;
+    const isOpen = (rule: VisibilityRule) => isOpenToGroups(rule, this.auth.mygroups(), { allIsEveryone: true });
+    return [{ ...this.asMet(bookable), availableAt: null }, ...items].find((rule) => !isOpen(rule)) ?? null;
+  });
   protected readonly settings = this.orders.checkoutSettings;
   protected readonly waiting = {
     loading: () => (this.loaded.isLoading() && !this.selection()) || this.settings.loading() || !this.auth.userObject(),
