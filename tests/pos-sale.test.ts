@@ -574,7 +574,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Add to transaction');
   await staff.tap('Review');
   await staff.tap('Submit');
-  await staff.see('"gold" needs an address. Please choose one in step 2.');
+  await staff.see('"gold" needs an address. Please choose one under “Customer”.');
   await staff.tap('OK');
   await staff.tap('Customer');
   await staff.tap('Manage addresses');
@@ -663,7 +663,7 @@ journey('what the till sends by post has an address', async (start) => {
   await staff.tap('Post');
   await staff.tap('Review');
   await staff.tap('Submit');
-  await staff.see('"post" needs an address. Please choose one in step 2.');
+  await staff.see('"post" needs an address. Please choose one under “Customer”.');
   await staff.tap('OK');
   assert.deepEqual(await charges(), []);
   await staff.tap('Customer');

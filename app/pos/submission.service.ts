@@ -74,7 +74,7 @@ export class SubmissionService {
     if (unknown) return this.tellStopped(unknown);
     const undeliverable = this.pos.undeliverable();
     if (undeliverable) {
-      const text = `"${undeliverable.name}" needs an address. Please choose one in step 2.`;
+      const text = `"${undeliverable.name}" needs an address. Please choose one under “Customer”.`;
       return this.tellStopped(new Stop(text, { header: 'Where does it go?' }));
     }
     const isGuest = !this.pos.selectedUser() && !this.pos.addDesignation();
