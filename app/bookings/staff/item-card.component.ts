@@ -1,4 +1,4 @@
-import { Component, computed, input, output } from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -9,12 +9,16 @@ import type { BookingRecord } from '#domain/bookings';
 import { nameOf } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import { everyMinute } from '../../core/clock';
+import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { openInBrowser } from '../../platform/phone/browser';
 import type { ListedBookable } from '../bookables.service';
 import { checkingIn } from './checking-in';
 import { type ItemEntry, byName, getLatestItem, isPast, isToRefund, placesText, returnBookingArrayByStatus } from './item-entries';
+
+/** Some computers open nothing at all for a longer one. */
+const longestLink = 2000;
 
 /** What staff have to know of somebody at the door. */
 function badgesOf(booking: BookingRecord): Badge[] {
@@ -37,8 +41,8 @@ function badgesOf(booking: BookingRecord): Badge[] {
     @let its = entry();
     <ion-list>
       <app-list-row class="capitalize" [heading]="its.item.name" [line]="date(its.item.startTime)">
-        @if (mail(); as address) {
-          <ion-button slot="end" fill="clear" aria-label="Write to all who come" (click)="open(address)">
+        @if (addresses().length) {
+          <ion-button slot="end" fill="clear" aria-label="Write to all who come" (click)="write()">
             <ion-icon slot="icon-only" name="mail" aria-hidden="true" />
           </ion-button>
         }
@@ -107,6 +111,7 @@ function badgesOf(booking: BookingRecord): Badge[] {
 export class ItemCardComponent {
   protected readonly date = dateText;
   private readonly checkIn = checkingIn();
+  private readonly feedback = inject(UiFeedbackService);
   protected readonly isIn = this.checkIn.isIn;
   protected readonly toggle = this.checkIn.toggle;
   readonly bookable = input.required<ListedBookable>();
@@ -136,16 +141,23 @@ export class ItemCardComponent {
     ].filter(({ bookings }) => bookings.length);
   });
 
-  /** A mail to whoever comes or waits, in which nobody sees the others' addresses. */
-  protected readonly mail = computed(() => {
-    const { item, bookings } = this.entry();
-    const addresses = new Set(
-      bookings.flatMap(({ status, email }) => (status !== 'cancelled' && email ? [encodeURIComponent(email)] : [])),
-    );
-    const subject = [asTitle(this.bookable().name), dateText(item.startTime)].filter(Boolean).join(', ');
-    return addresses.size ? `mailto:?bcc=${[...addresses].join(',')}&subject=${encodeURIComponent(subject)}` : null;
+  /** Of whoever comes or waits. */
+  protected readonly addresses = computed(() => {
+    const all = this.entry().bookings.flatMap(({ status, email }) => (status !== 'cancelled' && email ? [email] : []));
+    return [...new Set(all)];
   });
-  protected readonly open = openInBrowser;
+
+  /** Begins a mail in which nobody sees the others' addresses. */
+  protected async write(): Promise<void> {
+    const [to, subject] = [
+      this.addresses(),
+      [asTitle(this.bookable().name), dateText(this.entry().item.startTime)].filter(Boolean).join(', '),
+    ];
+    const mail = `mailto:?bcc=${to.map((email) => encodeURIComponent(email)).join()}&subject=${encodeURIComponent(subject)}`;
+    if (mail.length <= longestLink) return openInBrowser(mail);
+    const said = `The addresses of all ${to.length} are copied. Paste them into “Bcc” of a new mail.`;
+    if (await this.feedback.copied(to.join(', '))) await this.feedback.presentToast(said, 6000);
+  }
 
   /** The names that several of them have. */
   protected readonly namesakes = computed(() => {
