@@ -1,5 +1,6 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, type Type, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import type { Data } from '#domain/documents';
 import { asTitle } from '#domain/users';
@@ -57,7 +58,9 @@ const panels: Record<CatalogueMode, Type<unknown>> = {
           [of]="kind().records"
           [icon]="kind().icon + '-outline'"
           [heading]="none()"
-          [line]="narrowed() ? 'There are others, which the filter leaves out.' : undefined"
+          [line]="narrowed() ? 'There are others, which the filter leaves out.' : 'They appear here once you have made some.'"
+          [button]="narrowed() ? undefined : kind().feature.plural"
+          (press)="router.navigateByUrl(kind().feature.listRoute)"
         />
       }
     }
@@ -83,6 +86,7 @@ const panels: Record<CatalogueMode, Type<unknown>> = {
 export class CatalogueComponent {
   protected readonly asTitle = asTitle;
   private readonly catalogue = inject(Catalogue);
+  protected readonly router = inject(Router);
 
   readonly kind = input.required<CatalogueKind>();
   /** What was opened and filled in stays while staff look elsewhere. */
