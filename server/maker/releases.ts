@@ -16,6 +16,11 @@ export const releases: Release[] = [
       'What is signed, merged or typed stays whole, what you send arrives, and nobody takes places, points or messages at your cost.',
     news: [
       {
+        name: 'One mail to the whole class',
+        announcementNotes:
+          'Another teacher, another room? The envelope above the list of a class opens a mail to all who come or wait. Nobody sees the others’ addresses.',
+      },
+      {
         name: 'Half a name is enough',
         announcementNotes:
           'Type “kat”, and you find Katharina, in the list of users and at the till. Any name field will do, for first and last names.',
