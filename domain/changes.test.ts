@@ -8,7 +8,7 @@ test('a change is called by the kind and the name of what it is about', () => {
     ['/sequences/x', { name: 'Old' }, { name: 'Warm-up' }, 'Sequence: Warm-up'],
     ['formCollections/x', null, { name: 'Forms' }, 'Form collection: Forms'],
     ['theme/theme', { name: 'x' }, {}, 'Theme and menus'],
-    ['config/email/sender/sender', null, null, 'E-mail'],
+    ['config/email/sender/sender', null, null, 'Email'],
     ['elsewhere/x', null, null, 'Their type'],
   ];
   for (const [path, old, now, name] of cases) assert.equal(changedThing({ path, type: 'theirType', old, new: now }), name);

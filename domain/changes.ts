@@ -53,7 +53,7 @@ const called: Record<string, string> = {
   'theme/images': 'Logos and pictures',
   'profileSettings/profileSettings': 'Profile',
   'config/analytics': 'Analytics',
-  'config/email': 'E-mail',
+  'config/email': 'Email',
   'config/twilio': 'Phone and SMS',
   'config/stripe': 'Card payments',
 };

@@ -7,7 +7,7 @@ export interface SentSignIn {
 const signInParameters = /([?&])(autoSigninEmail|autoSigninPassword)(?:=([^&#]*))?/g;
 
 /**
- * An address without the e-mail address and pass phrase that it may carry, for everything that keeps or sends addresses.
+ * An address without the email address and pass phrase that it may carry, for everything that keeps or sends addresses.
  * Its other parameters stay as they are.
  */
 export const withoutSignIn = (address: string): string =>

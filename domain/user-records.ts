@@ -74,7 +74,7 @@ export const toldName = (person: Named | null | undefined): string =>
   [shownName(person, 'firstName'), shownName(person, 'lastName')].filter(Boolean).join(' ');
 
 /**
- * What people read as somebody's name. Who has told none is their e-mail address where that is known, on staff's pages and their own,
+ * What people read as somebody's name. Who has told none is their email address where that is known, on staff's pages and their own,
  * and "Member" elsewhere.
  */
 export const nameOf = (person: (Named & { email?: string | null }) | null | undefined): string =>

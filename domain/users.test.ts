@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { asTitle, failsCheck, isEmail, isPlainEmail, signupErrorLine, type SignupCheck } from './users.ts';
 
-test('e-mail addresses', () => {
+test('email addresses', () => {
   const cases: [address: string, any: boolean, plain: boolean][] = [
     ['anna@studio.com', true, true],
     ['anna.smith+yoga@mail.studio.co', true, true],

@@ -1,4 +1,4 @@
-/** Names, e-mail addresses and the checks of the sign-up form. */
+/** Names, email addresses and the checks of the sign-up form. */
 
 /** Names are kept trimmed and in lower case, so that they can be searched; screens capitalise them. */
 export const storedName = (name: string): string => name.trim().toLowerCase();

@@ -51,9 +51,9 @@ journey('staff bring in the list of their last system, twice', async ({ business
   await sam.tap('Import');
   await sam.see('1 of 11 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
-  await sam.expectProblem(/look like an e-mail address/);
+  await sam.expectProblem(/look like an email address/);
   await sam.tap('OK');
-  await sam.see("That doesn't look like an e-mail address.");
+  await sam.see("That doesn't look like an email address.");
   await marks(
     'Imported',
     'Imported',
@@ -100,7 +100,7 @@ journey('staff bring in the list of their last system, twice', async ({ business
   await sam.tap('Import');
   await sam.see('1 of 11 rows failed. Each of them says why.');
   await sam.expectProblem(/400/);
-  await sam.expectProblem(/look like an e-mail address/);
+  await sam.expectProblem(/look like an email address/);
   await sam.tap('OK');
   const known = 'Was here already';
   await marks(known, known, known, known, known, 'Empty', known, known, known, known, 'Failed');
@@ -184,7 +184,7 @@ journey('a list from a spreadsheet mends the names that an earlier one had garbl
   await sam.see('as in “L\ufffda M\ufffdller”');
   await sam.tap('OK');
   await choose(Buffer.from(lines.join('\r\n'), 'latin1'));
-  await sam.see('The e-mail addresses are needed.');
+  await sam.see('The email addresses are needed.');
   for (const [heading, key] of [
     ['Vorname', 'First name'],
     ['Nachname', 'Last name'],

@@ -16,7 +16,7 @@ import { TestRowComponent } from './test-row.component';
 
 const { collection, id } = splitPath(emailPath);
 
-/** Whom the business's e-mails come from, and the service that sends them. */
+/** Whom the business's emails come from, and the service that sends them. */
 @Component({
   selector: 'app-setup-email',
   imports: [EditorPageComponent, EmailTemplatesComponent, FormField, RowDirective, TestRowComponent],
@@ -34,7 +34,7 @@ const { collection, id } = splitPath(emailPath);
       <ng-template appRow="templates"><app-email-templates [formField]="form.templates" /></ng-template>
       @if (usesMailServer()) {
         <p class="server">
-          E-mails go through the mail server in the setting <code>SMTP_URL</code>, which whoever runs this app can change. With an API key
+          Emails go through the mail server in the setting <code>SMTP_URL</code>, which whoever runs this app can change. With an API key
           here, they go through Sendgrid instead.
         </p>
       }

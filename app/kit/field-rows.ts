@@ -208,7 +208,7 @@ const isEmpty = (value: unknown) => value == null || value === '' || (Array.isAr
 function problemIn<T extends Data>(row: FieldOf<T>, record: T): string | null {
   const value = valueAt({ data: record, id: '', path: '' }, row.key.split('.'));
   if (isEmpty(value)) return row.required ? `${row.label} is missing` : null;
-  if (row.control === 'email' && !isEmail(String(value))) return 'This e-mail address is not complete';
+  if (row.control === 'email' && !isEmail(String(value))) return 'This email address is not complete';
   if (row.control === 'colour' && !colorIn(String(value))) return 'This is no color';
   if (row.control === 'datetime' || row.control === 'time') return timeProblem(row, value as Date | string);
   if (row.control === 'list') {

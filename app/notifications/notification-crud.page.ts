@@ -44,10 +44,10 @@ const step = 15;
 /** Why some of the people don't get it. */
 const lacks: Record<(typeof channels)[number], string> = {
   push: 'they allow no notifications. They find it in their list in the app.',
-  email: 'they have no e-mail address, share one, or want no news by e-mail.',
+  email: 'they have no email address, share one, or want no news by email.',
   sms: 'they have no phone number, or share one.',
 };
-const names: Record<(typeof channels)[number], string> = { push: 'a push message', email: 'an e-mail', sms: 'a text message' };
+const names: Record<(typeof channels)[number], string> = { push: 'a push message', email: 'an email', sms: 'a text message' };
 const isFor =
   (...kinds: AudienceKind[]) =>
   ({ type }: NotificationRecord) =>
@@ -55,7 +55,7 @@ const isFor =
 
 const days = { label: 'Days', key: 'days', control: 'number', placeholder: 'days since', required: true } as const;
 
-/** Staff write a push message, an e-mail or an SMS, send it or plan it, and edit or delete it later. */
+/** Staff write a push message, an email or an SMS, send it or plan it, and edit or delete it later. */
 @Component({
   selector: 'notification-crud',
   host: { class: 'form' },

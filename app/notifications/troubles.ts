@@ -16,7 +16,7 @@ export interface Trouble {
 }
 
 const ways: Record<WayOut, { messages: string; service: string; route: string }> = {
-  email: { messages: 'E-mails', service: 'mail service', route: '/setupEmail' },
+  email: { messages: 'Emails', service: 'mail service', route: '/setupEmail' },
   sms: { messages: 'SMS', service: 'SMS service', route: '/setupTwilio' },
 };
 

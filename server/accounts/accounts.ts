@@ -49,7 +49,7 @@ const appName = (name: string) => `App ${name}`;
 
 const usedCode = () => new CallError(410, 'This link has been used before, or it is too old. Please ask for a new one in the app.');
 
-export const notAnEmail = "That doesn't look like an e-mail address. Please check it.";
+export const notAnEmail = "That doesn't look like an email address. Please check it.";
 export const looksLikeEmail = (email: string) =>
   email.length <= 254 && /^[^\s@<>(),;:"]+@[^\s@<>(),;:"]+\.[^\s@<>(),;:".]{2,}$/.test(email);
 
@@ -409,6 +409,6 @@ export class BusinessAccounts implements Accounts {
 
   private mustBeFree(address: string) {
     if (this.row('email', address))
-      throw new CallError(409, 'There is already an account with this e-mail address. Try signing in instead.');
+      throw new CallError(409, 'There is already an account with this email address. Try signing in instead.');
   }
 }

@@ -18,7 +18,7 @@ const kept = [
 ];
 
 /**
- * Who may change an account's e-mail address. With the address one can take over the account, so plain staff can't change those of
+ * Who may change an account's email address. With the address one can take over the account, so plain staff can't change those of
  * managers.
  */
 export const mayChangeAccount = (accounts: Pick<Accounts, 'rolesOf'>, caller: Writer, uid: string) =>

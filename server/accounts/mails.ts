@@ -38,7 +38,7 @@ export const closedMail = (business: Business, reader: Reader, code: string) =>
 
 export const confirmAddressMail = (business: Business, reader: Reader, code: string) =>
   linkMail(business, reader, {
-    subject: 'Confirm your e-mail address',
+    subject: 'Confirm your email address',
     lines: ['Please confirm that this address is yours. Then we can send you reminders about what you have booked and bought:'],
     button: 'Confirm my address',
     path: `/accounts/address?code=${code}`,
@@ -53,9 +53,9 @@ export function addressChangedMail(business: Business, { uid, email }: { uid: st
   const { email: office, phone } = locations.find(({ id }) => id === own) ?? locations[0] ?? {};
   const ways = [phone, office].filter((way) => typeof way === 'string' && way).join(' or ');
   return textMail(business, email, {
-    subject: 'Your account has a new e-mail address',
+    subject: 'Your account has a new email address',
     lines: [
-      'The e-mail address of your account was changed. From now on, it opens with the new address only, and our mails go there.',
+      'The email address of your account was changed. From now on, it opens with the new address only, and our mails go there.',
       `If you didn't ask for this, somebody else may have your account. Tell us at once${ways && `: ${ways}`}.`,
     ],
   });

@@ -91,7 +91,7 @@ export const passwordChosen: Page = {
 export const confirmAddress = (code: string, email: string): Page => ({
   title: 'Confirm your address',
   content: `
-<p>Is <b>${escape(email)}</b> your e-mail address?</p>
+<p>Is <b>${escape(email)}</b> your email address?</p>
 <form method="post" action="/accounts/address">
   <input type="hidden" name="code" value="${escape(code)}">
   <button>Yes, it's mine</button>
@@ -100,7 +100,7 @@ export const confirmAddress = (code: string, email: string): Page => ({
 
 export const addressConfirmed: Page = {
   title: 'Thank you',
-  content: `<p>Your e-mail address is confirmed. If the app is waiting for you with “Done”, press it now.</p>${toApp('Open the app', '/home')}`,
+  content: `<p>Your email address is confirmed. If the app is waiting for you with “Done”, press it now.</p>${toApp('Open the app', '/home')}`,
 };
 
 export const linkTooOld: Page = {

@@ -70,8 +70,8 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
   /** Nobody waits for a mail that can't leave. */
   async function mustLeave(to: string) {
     const when = await business.outbox.mailsLeave(to);
-    if (when === 'later') throw new CallError(503, "We can't send e-mails right now. Yours comes once we can again, within a day.");
-    if (when === 'never') throw new CallError(503, "This app can't send e-mails yet. Please ask the people who run it for help.");
+    if (when === 'later') throw new CallError(503, "We can't send emails right now. Yours comes once we can again, within a day.");
+    if (when === 'never') throw new CallError(503, "This app can't send emails yet. Please ask the people who run it for help.");
     return when;
   }
 
@@ -100,7 +100,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         const device = knownDevice(request);
         const giveBack = signIns.take(cleanEmail(email), from, device);
         const uid = await accounts.check(email, password, device ? device.id : from);
-        if (!uid) throw new CallError(401, "That e-mail address or password isn't right.");
+        if (!uid) throw new CallError(401, "That email address or password isn't right.");
         giveBack();
         return session(uid, device?.isOwn ? device.id : undefined);
       });
@@ -138,7 +138,7 @@ export async function accountRoutes(business: Business, accounts: BusinessAccoun
         if (!accounts.mayAskForMail(uid, email)) throw tooMany();
         await accounts.sendVerification(uid);
         const when = await mustLeave(email);
-        if (when === 'not there') throw new CallError(503, 'No e-mail reaches this address at present. Is it spelled right?');
+        if (when === 'not there') throw new CallError(503, 'No email reaches this address at present. Is it spelled right?');
         return {};
       });
 

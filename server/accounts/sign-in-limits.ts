@@ -18,7 +18,7 @@ export interface KnownDevice {
 export class SignInLimits {
   private readonly clock: Clock;
   private readonly tries: Limits;
-  /** When the owner of each e-mail address has set a new password by mail. */
+  /** When the owner of each email address has set a new password by mail. */
   private readonly newPasswords = new Map<string, number>();
 
   constructor(clock: Clock) {

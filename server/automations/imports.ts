@@ -78,7 +78,7 @@ export function addImports({ accounts, clock, documents, functions }: Business) 
     const place = withoutSlashes(named);
     if (!place.includes('{uid}')) return place;
     const uid = accounts.find(String(userEmail ?? ''))?.uid;
-    if (!uid) throw new CallError(404, 'Nobody has this e-mail address.');
+    if (!uid) throw new CallError(404, 'Nobody has this email address.');
     return place.replaceAll('{uid}', uid);
   }
 

@@ -30,7 +30,7 @@ export async function addIntegrations(business: Business) {
       const template = typeof templateId === 'string' && templateId ? templateId.trim() : undefined;
       return { kind: 'email', to: documents.read(`users/${uid}`)!['email'], subject: 'Test', text, template };
     }
-    if (type !== 'text') throw new CallError(400, 'Only an e-mail or a text message can be tested.');
+    if (type !== 'text') throw new CallError(400, 'Only an email or a text message can be tested.');
     const to = phoneOf(business, uid);
     if (!to) throw new CallError(400, 'There is no phone number on your profile.');
     return { kind: 'sms', to, text };

@@ -88,17 +88,17 @@ export const releases: Release[] = [
       {
         name: 'What you delete isn’t sent any more',
         announcementNotes:
-          'Delete a notification while e-mails wait, and whoever hasn’t got it yet never does. Who unsubscribes gets no more e-mails from automations either, but for what follows their own booking, order, form, payment or question.',
+          'Delete a notification while emails wait, and whoever hasn’t got it yet never does. Who unsubscribes gets no more emails from automations either, but for what follows their own booking, order, form, payment or question.',
       },
       {
         name: '“Reached” counts who has it',
         announcementNotes:
-          'Push messages no longer count people who allow no notifications, or an old device that nobody looks at. What concerns their own bookings and orders then goes by e-mail, too.',
+          'Push messages no longer count people who allow no notifications, or an old device that nobody looks at. What concerns their own bookings and orders then goes by email, too.',
       },
       {
         name: 'Texts to strangers have a limit',
         announcementNotes:
-          'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or e-mail, and your dashboard says so. What you send yourselves has no limit.',
+          'Of the texts that your automations send, a phone number gets ten a day at most, and all who have never paid here share fifty. The rest goes by push message or email, and your dashboard says so. What you send yourselves has no limit.',
       },
       {
         name: 'Your income stays yours',
@@ -123,7 +123,7 @@ export const releases: Release[] = [
       {
         name: 'A lost phone shows nothing more',
         announcementNotes:
-          'After a new password, a device gets no messages until its owner signs in there again. Has somebody got in with an old e-mail address? “Sign out everywhere” beside the new one keeps them out.',
+          'After a new password, a device gets no messages until its owner signs in there again. Has somebody got in with an old email address? “Sign out everywhere” beside the new one keeps them out.',
       },
       {
         name: 'What waits at your other locations',
@@ -218,7 +218,7 @@ export const releases: Release[] = [
       {
         name: 'Everybody on your list gets in',
         announcementNotes:
-          'Who came without an e-mail address has an account as soon as you add one. Nothing is sent: when they sign up, they find what they have bought.',
+          'Who came without an email address has an account as soon as you add one. Nothing is sent: when they sign up, they find what they have bought.',
       },
       {
         name: 'Deleted media are gone',
@@ -240,12 +240,12 @@ export const releases: Release[] = [
       {
         name: 'Messages that can’t be sent go out later',
         announcementNotes:
-          'While e-mails or text messages fail, your dashboard says so and why. Notifications that are late wait until you decide whether they still go out.',
+          'While emails or text messages fail, your dashboard says so and why. Notifications that are late wait until you decide whether they still go out.',
       },
       {
         name: 'Your answers reach everybody',
         announcementNotes:
-          'Members who allow no notifications get your answers from the support chat by e-mail. They find all rooms they take part in under “My chats”.',
+          'Members who allow no notifications get your answers from the support chat by email. They find all rooms they take part in under “My chats”.',
       },
       {
         name: 'Website, phone and mailbox in your menus',

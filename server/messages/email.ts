@@ -48,7 +48,7 @@ export function createEmail({ settings, http, documents }: Parts) {
   return {
     /** Gives false when nobody has set up a way out. With the same `name`, mail programs know one that comes twice. */
     async send(email: Email, name?: string): Promise<boolean> {
-      if (!String(email.to).includes('@')) throw new Unsendable('This is no e-mail address.');
+      if (!String(email.to).includes('@')) throw new Unsendable('This is no email address.');
       const sender = readSender();
       const key = apiKey(sender['apiKey']);
       const staffs = sender['senderEmail'] && { name: sender['senderName'] ?? '', address: sender['senderEmail'].trim() };

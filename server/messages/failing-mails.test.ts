@@ -49,18 +49,18 @@ test('with a mail server that is wrong on Monday, down on Tuesday and right on W
   const outage = () => business.documents.read(`${outagesPath}/email`);
 
   await server.turn('knows nobody');
-  assert.match((await writeToAnna(business, anna.uid, 'Monday'))!, /can't send e-mails right now/);
+  assert.match((await writeToAnna(business, anna.uid, 'Monday'))!, /can't send emails right now/);
   const stranger = await business.post('/accounts/send-password', { email: 'nobody@example.com' });
-  assert.match(stranger.body.message, /can't send e-mails right now/, 'whether there is an account shows nowhere');
+  assert.match(stranger.body.message, /can't send emails right now/, 'whether there is an account shows nowhere');
   const monday = outage()!;
   assert.deepEqual(monday['since'], clock.now());
   assert.match(monday['reason'], /wrong password/);
-  assert.equal(log.mock.calls.filter(({ arguments: [line] }) => /E-mails don't leave/.test(line)).length, 1);
+  assert.equal(log.mock.calls.filter(({ arguments: [line] }) => /Emails don't leave/.test(line)).length, 1);
 
   await server.turn('down');
   clock.move({ hours: 23 });
   await allDone(business);
-  assert.match((await writeToAnna(business, anna.uid, 'Tuesday'))!, /can't send e-mails right now/);
+  assert.match((await writeToAnna(business, anna.uid, 'Tuesday'))!, /can't send emails right now/);
   assert.deepEqual(outage()!['since'], monday['since']);
 
   await server.turn('right');
@@ -152,14 +152,14 @@ test('who is the first whose mail is refused learns it at once, however long the
   await using business = await testBusiness({ dataDir, smtpUrl: withPassword(server) });
   const anna = await business.member();
   const { body } = await business.post('/accounts/send-password', { email: anna.email });
-  assert.match(body.message, /can't send e-mails right now/);
+  assert.match(body.message, /can't send emails right now/);
 
   // One address alone is refused. Only its owner hears of it: others would learn that there is such an account
   await server.turn('right');
   server.unknown.add(anna.email);
   for (const time of ['the first time', 'again']) {
     const { status, body } = await business.post('/accounts/send-address', {}, anna);
-    assert.deepEqual([status, body.message], [503, 'No e-mail reaches this address at present. Is it spelled right?'], time);
+    assert.deepEqual([status, body.message], [503, 'No email reaches this address at present. Is it spelled right?'], time);
   }
   for (const email of [anna.email, 'nobody@example.com'])
     assert.equal((await business.post('/accounts/send-password', { email })).status, 200);
@@ -210,7 +210,7 @@ test('what was written before anything was connected stays in the outbox, and on
   await using business = await testBusiness({ publicUrl: 'https://studio.example' });
   const { db, documents } = business;
   const anna = await business.member();
-  assert.match((await writeToAnna(business, anna.uid, 'Monday'))!, /can't send e-mails yet/);
+  assert.match((await writeToAnna(business, anna.uid, 'Monday'))!, /can't send emails yet/);
   assert.deepEqual(deliveryOf(business, 'Monday'), { all: 2, reached: 0, failed: 2, late: 0 });
   await documents.write([{ type: 'set', path: emailPath, data: { senderEmail: 'hi@studio.example', apiKey: 'SG.good' } }]);
   business.clock.move({ hours: 2 });

@@ -15,7 +15,7 @@ export const showsPush = ({ documents }: Pick<Parts, 'documents'>, uid: string) 
 /** Whether what becomes of their bookings reaches them. Who came with a list has a record, but no account: staff tell them. */
 export const canBeTold = ({ accounts }: Pick<Parts, 'accounts'>, uid: string | null): uid is string => !!uid && !!accounts.byId(uid);
 
-/** What one member has to know: a push message, or an e-mail where no device allows that. The open app shows it in any case. */
+/** What one member has to know: a push message, or an email where no device allows that. The open app shows it in any case. */
 export const messageTo = (business: Parts, uid: string, text: string, route: string): Message | null =>
   pushOrMail(business, uid, { title: null, description: text, route }, business.accounts.byId(uid)?.email);
 

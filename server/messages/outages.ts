@@ -6,7 +6,7 @@ const minute = 60_000;
 /** In minutes. */
 const longestPause = 10;
 
-const names: Record<WayOut, string> = { email: 'E-mails', sms: 'SMS' };
+const names: Record<WayOut, string> = { email: 'Emails', sms: 'SMS' };
 
 const isWatched = (kind: Message['kind']): kind is WayOut => kind in names;
 

@@ -1,4 +1,4 @@
-/** Who wants no news by e-mail, and the way out that each such mail has. */
+/** Who wants no news by email, and the way out that each such mail has. */
 
 import { randomBytes } from 'node:crypto';
 import { escape } from '#domain/markup';
@@ -35,7 +35,7 @@ export function newsReaders(business: Pick<Business, 'db' | 'settings' | 'url'>)
     if (message.kind === 'push' && message.otherwise) return { ...message, otherwise: withWayOut(message.otherwise) };
     if (message.kind !== 'email') return message;
     const unsubscribe = `${business.url}${wayOutPath}?code=${codeOf(cleanEmail(message.to))}`;
-    const why = `You get this e-mail from ${settings.appName}.`;
+    const why = `You get this email from ${settings.appName}.`;
     const link = `<a href="${escape(unsubscribe)}" style="color:#666">Unsubscribe</a>`;
     const html = message.html && message.html + emailLayout(`<span style="color:#666;font-size:14px">${escape(why)} ${link}</span>`);
     // What only a template says stays empty, or a mail server would send the way out alone

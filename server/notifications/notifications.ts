@@ -43,7 +43,7 @@ export async function addNotifications(business: Business) {
 
   outbox.unless((report, message) => {
     if (!isThere(report.slice(deliveriesPath.length + 1))) return 'Staff have deleted it.';
-    return message?.kind === 'email' && unsubscribing.refuses(cleanEmail(message.to)) ? 'They want no more news by e-mail.' : null;
+    return message?.kind === 'email' && unsubscribing.refuses(cleanEmail(message.to)) ? 'They want no more news by email.' : null;
   });
 
   /** Nobody is asked about what is late of it any more. */

@@ -1,4 +1,4 @@
-/** The way out of e-mails to many: a link in each of them, and the button that mail programs make of its header. */
+/** The way out of emails to many: a link in each of them, and the button that mail programs make of its header. */
 
 import type { Business } from '../business.ts';
 import { cleanEmail } from '../accounts/accounts.ts';
@@ -31,9 +31,9 @@ export function addUnsubscribing(business: Business) {
 
     const page = (code: string) => {
       const reader = /^[\da-f]+$/.test(code) && whose.get(code);
-      if (!reader) return { title: "This link doesn't work", status: 404, content: '<p>Please use the one in the latest e-mail.</p>' };
+      if (!reader) return { title: "This link doesn't work", status: 404, content: '<p>Please use the one in the latest email.</p>' };
       return reader['refuses'] === 1
-        ? { title: 'You are unsubscribed', content: `<p>You get no more news by e-mail. ${others}</p>${button(code, 'Undo', true)}` }
+        ? { title: 'You are unsubscribed', content: `<p>You get no more news by email. ${others}</p>${button(code, 'Undo', true)}` }
         : { title: 'Unsubscribe from our news?', content: `<p>${others}</p>${button(code, 'Unsubscribe')}` };
     };
 

@@ -5,7 +5,7 @@ import { type Business, CallError } from '../business.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { CardProviderError } from './provider.ts';
 
-/** Ignores errors that a retry can't solve, such as an invalid e-mail address. They show when the person pays by card. */
+/** Ignores errors that a retry can't solve, such as an invalid email address. They show when the person pays by card. */
 function unlessFinal(error: unknown) {
   const isFinal =
     (error instanceof CallError && [404, 503].includes(error.status)) ||

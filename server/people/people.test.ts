@@ -133,7 +133,7 @@ test('who came without an address has an account once staff know one, and gets a
   const isBens = 'There is already an account with the address ben@example.com, that of Ben.';
   await assert.rejects(asSam.doc('users/tom').update({ email: 'ben@example.com' }), { message: isBens });
   assert.partialDeepStrictEqual(await change('tom', 'ben@example.com'), { status: 409, body: { message: isBens } });
-  await assert.rejects(asSam.doc('users/tom').update({ email: 'none' }), /look like an e-mail/);
+  await assert.rejects(asSam.doc('users/tom').update({ email: 'none' }), /look like an email/);
   await assert.rejects(asSam.doc('users/lea').update({ email: 'thief@example.com' }), /needs your password/);
   assert.equal((await change('lea', 'lea@example.com', mia)).status, 200);
   assert.equal((await change('nobody', 'nobody@example.com')).status, 404);

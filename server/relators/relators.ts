@@ -29,7 +29,7 @@ import { leaveWithAccount } from './leave-with-account.ts';
 
 const verbs = { c: 'add', r: 'see', u: 'change', d: 'remove' };
 const goneMessage = 'This has been deleted meanwhile.';
-/** Rate limit for guessing e-mail addresses. Successful ones don't count. */
+/** Rate limit for guessing email addresses. Successful ones don't count. */
 const guesses = { most: 20, minutes: 60 };
 /** How often somebody is asked to confirm their address, whoever wants to share something with them. */
 const confirmations = { most: 1, minutes: 24 * 60 };
@@ -206,7 +206,7 @@ function need({ isPermissionAvailable }: SharedRights, entry: string | null, let
   if (!isPermissionAvailable(entry, letter)) refuse(`You may not ${verbs[letter]} ${what} here.`);
 }
 
-/** Members can remove people from a level, but add them only by e-mail address, through a cloud function. */
+/** Members can remove people from a level, but add them only by email address, through a cloud function. */
 function onlyFewer(before: unknown, after: unknown, mayTake: (uid: string) => boolean) {
   const [old, now] = [peopleIn(before), peopleIn(after)];
   if (now.some((uid) => !old.includes(uid)) || (after != null && !Array.isArray(after))) refuse('You may not add members here.');

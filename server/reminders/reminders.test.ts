@@ -323,7 +323,7 @@ test('what nobody on the staff has sent is texted ten times a day to a number, a
   assert.deepEqual(await tell(ben, 3), [3, 0], 'it is over by itself');
 });
 
-test('who allows no notifications gets reminders by e-mail and in the open app, and staff see which steps reached nobody', async () => {
+test('who allows no notifications gets reminders by email and in the open app, and staff see which steps reached nobody', async () => {
   await using server = await mailServer();
   await using business = await testBusiness({ smtpUrl: server.url });
   const { clock, documents, db } = business;

@@ -13,11 +13,11 @@ const most = { number: 10, newcomers: 50 };
 const told = {
   number: {
     heading: `A phone number has had ${most.number} texts in a day`,
-    line: 'What else was for it went by push message or e-mail. What you send yourselves doesn’t count.',
+    line: 'What else was for it went by push message or email. What you send yourselves doesn’t count.',
   },
   newcomers: {
     heading: `New people have had ${most.newcomers} texts in a day`,
-    line: 'Those who have never paid here share that many. What else was for them went by push message or e-mail.',
+    line: 'Those who have never paid here share that many. What else was for them went by push message or email.',
   },
 };
 

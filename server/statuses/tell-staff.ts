@@ -25,7 +25,7 @@ export const listenersAt = ({ documents, accounts }: Pick<Business, 'documents' 
 
 /** Mails about what one member does, and about all who have never paid here: free accounts could fill the mailboxes of staff. */
 const mostMails = { member: { most: 30, minutes: 60 }, newcomers: { most: 100, minutes: 60 } } satisfies Record<string, Limit>;
-const lastMail = 'So much is coming in that there are no more e-mails about it for an hour. You find all of it in the app.';
+const lastMail = 'So much is coming in that there are no more emails about it for an hour. You find all of it in the app.';
 
 function mailsLeft(business: Business, uid: string): 'some' | 'last' | 'none' {
   const limits = sharedLimits(business);

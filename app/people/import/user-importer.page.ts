@@ -112,7 +112,7 @@ export class UserImporter {
   private readonly addUser = peopleImport();
   private readonly giveRoles = listRoleGiver();
 
-  /** Who is added alone is told by e-mail. */
+  /** Who is added alone is told by email. */
   protected readonly mails = wayOut(() => 'email');
 
   protected readonly outcomes = outcomes;

@@ -56,7 +56,7 @@ test('a failure says what to do, in the backend’s own words', async () => {
   await using business = await testBusiness();
   const accounts = browser(business.url)();
   const owner = 'owner@example.com';
-  await assert.rejects(accounts.signIn(owner, 'wrong!'), { message: "That e-mail address or password isn't right." });
+  await assert.rejects(accounts.signIn(owner, 'wrong!'), { message: "That email address or password isn't right." });
   await assert.rejects(accounts.create(owner, 'secret'), { message: /already an account/ });
   await assert.rejects(accounts.create('anna@example.com', 'short'), { message: /at least 6 characters/ });
   assert.equal(accounts.current, null);

@@ -54,7 +54,7 @@ import { PosTransaction } from '../sale';
       <p class="muted" role="status">Nobody has confirmed this address yet. Make sure that it is the right person.</p>
     }
     @if (search.none() && !search.email()) {
-      <p class="muted" role="status">No member found. Numbers have to be complete. For somebody new, type their e-mail, too.</p>
+      <p class="muted" role="status">No member found. Numbers have to be complete. For somebody new, type their email, too.</p>
     } @else if (!search.displaySearch()) {
       <p class="muted">Type a name or a whole number to find a member.</p>
     }
