@@ -255,7 +255,7 @@ journey('in slides, the keyboard stays with the question, and nothing is answere
   await anna.page.waitForTimeout(500);
   assert.deepEqual(await place(), before);
   await next.press('Enter');
-  const born = anna.page.getByRole('button', { name: 'Born: select' });
+  const born = anna.page.getByRole('button', { name: 'Born: Choose' });
   await born.click();
   await anna.tap('Done');
   await born.waitFor({ state: 'hidden' });

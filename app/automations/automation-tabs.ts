@@ -67,7 +67,7 @@ export function automationTabs(its: {
           key: 'segmentOperator',
           control: 'choice',
           choices: choices(['Add', 'Delete']),
-          placeholder: 'select',
+          placeholder: 'Choose',
           expected: true,
           when: ({ triggerTypes }) => triggerTypes.includes('segment'),
         },

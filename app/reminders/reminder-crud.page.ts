@@ -130,7 +130,7 @@ export class ReminderCrudPage {
             key: 'noteTemplate.collection',
             control: 'choice',
             choices: () => named(this.notebooks.notebooksOf('customer')),
-            placeholder: 'select',
+            placeholder: 'Choose',
           },
         ] as const)
       : []),

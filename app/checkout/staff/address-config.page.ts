@@ -37,7 +37,7 @@ const rows: readonly FieldRow<Settings>[] = [
     key: 'shippingAddressConfig.countryDefault',
     label: 'Country default',
     control: 'choice',
-    placeholder: 'select',
+    placeholder: 'Choose',
     search: true,
     choices: countryList.map((name) => ({ value: name, label: name })),
   },

@@ -123,7 +123,7 @@ export function ctaTabs({ display, isNew, groups }: CtaRowsOptions): EditorTab<C
       key: 'addToGroup',
       control: 'choice',
       choices: () => groups() && [...groups()!, { value: null, label: 'None' }],
-      placeholder: 'select',
+      placeholder: 'Choose',
       when: () => groups()?.length !== 0,
     },
     ...only(isNew, [{ label: 'New segment', key: 'newUserGroupName', control: 'text', when: ({ addToGroup }) => !addToGroup }]),

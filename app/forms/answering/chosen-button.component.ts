@@ -38,7 +38,7 @@ import { Question } from './question';
 export class ChosenButtonComponent {
   protected readonly question = inject(Question);
   readonly chosen = input<string>();
-  readonly placeholder = input('select');
+  readonly placeholder = input('Choose');
   readonly icon = input('chevron-expand');
   readonly press = output();
 }

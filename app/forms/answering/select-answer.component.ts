@@ -30,7 +30,7 @@ import { Question } from './question';
     } @else {
       <app-chosen-button
         [chosen]="chosen()"
-        [placeholder]="settingOf(field, 'placeholder') || 'select'"
+        [placeholder]="settingOf(field, 'placeholder') || 'Choose'"
         (press)="display() === 'modal' ? openModalSelect() : openSheet()"
       />
     }

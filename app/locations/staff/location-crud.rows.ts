@@ -60,7 +60,7 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
         label: 'Currency',
         control: 'choice',
         choices: named(currencies),
-        placeholder: 'choose currency',
+        placeholder: 'Choose currency',
         help: 'Prices keep their figures in another currency. Who pays for a membership already goes on in the old one.',
       },
       { ...otherMoney, when: ({ address }) => lacksCurrency(address.country) },
@@ -77,14 +77,14 @@ export const tabs: readonly EditorTab<LocationRecord>[] = [
     value: 'multipleLocations',
     label: 'Multiple',
     rows: [
-      { key: 'autoSet', label: 'Autoset mode', control: 'choice', choices: autoSetModes, placeholder: 'choose mode' },
+      { key: 'autoSet', label: 'Autoset mode', control: 'choice', choices: autoSetModes, placeholder: 'Choose mode' },
       {
         key: 'autoSetIfOnlyWithinXKms',
         label: 'Autoset if within kms',
         control: 'number',
         when: ({ autoSet }) => autoSet === 'ifGeolocateAndOnlyLocationWithinXKms',
       },
-      { key: 'manualSelect', label: 'Manual selection', control: 'choice', choices: manualSelectModes, placeholder: 'choose mode' },
+      { key: 'manualSelect', label: 'Manual selection', control: 'choice', choices: manualSelectModes, placeholder: 'Choose mode' },
       {
         key: 'allowManualSelectOnlyWithinXKms',
         label: 'Manual if within kms',

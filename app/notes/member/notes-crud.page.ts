@@ -98,7 +98,7 @@ const buttons = {
       } @else {
         <div class="list">
           @if (operator === 'staff') {
-            <app-choice-field label="Collection" placeholder="select" [choices]="notebooks" [formField]="form.collection" />
+            <app-choice-field label="Collection" placeholder="Choose" [choices]="notebooks" [formField]="form.collection" />
           }
           @if (asksFor('showTitle')) {
             <ion-item><ion-input labelPlacement="stacked" label="Title" placeholder="title" [formField]="form.title" /></ion-item>

@@ -165,7 +165,7 @@ export class UserImporter {
       key: 'addAllToGroup',
       control: 'choice',
       search: true,
-      placeholder: 'select',
+      placeholder: 'Choose',
       choices: () => {
         const choices = this.groupChoices();
         return choices && [...choices, { value: null, label: 'None', short: '' }];

@@ -53,7 +53,7 @@ export function peopleSearches(): Record<string, PeopleSearch> {
   return {
     usergroups: {
       title: 'Segment',
-      rows: [{ label: 'Segment', key: 'gid', control: 'choice', search: true, placeholder: 'select', choices: groupChoices() }],
+      rows: [{ label: 'Segment', key: 'gid', control: 'choice', search: true, placeholder: 'Choose', choices: groupChoices() }],
       find: ({ gid }) => named(cloud.getUsersByGroup(gid!)),
     },
     timeInactiveAnalysis: {
@@ -80,7 +80,7 @@ export function peopleSearches(): Record<string, PeopleSearch> {
           key: 'contentId',
           control: 'choice',
           search: true,
-          placeholder: 'select',
+          placeholder: 'Choose',
           choices: recordChoices(features.pages.items),
         },
         { label: 'After date', key: 'engagementDate', control: 'date' },
@@ -97,7 +97,7 @@ export function peopleSearches(): Record<string, PeopleSearch> {
           key: 'rewardId',
           control: 'choice',
           search: true,
-          placeholder: 'select',
+          placeholder: 'Choose',
           choices: recordChoices(features.counters.items),
         },
         { label: 'Lower limit (>=)', key: 'lowerNumber', control: 'number', placeholder: '0' },

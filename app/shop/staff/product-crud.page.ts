@@ -81,7 +81,7 @@ export class ProductCrud {
   private readonly collection: FieldRow<ProductRecord> = {
     ...this.draft.collectionRow,
     label: 'Switch collection',
-    placeholder: 'select',
+    placeholder: 'Choose',
     also: (product) => {
       const name = valuesOf(this.draft.collectionRow.choices)?.find(({ value }) => value === product.collection)?.label ?? null;
       const another = this.draft.collectionRow.also!(product);
@@ -111,7 +111,7 @@ export class ProductCrud {
           label: 'Tax',
           key: 'gst',
           control: 'choice',
-          placeholder: 'select',
+          placeholder: 'Choose',
           choices: [
             { value: 'inclusive', label: 'Inclusive' },
             { value: 'notApplicable', label: 'Not applicable' },

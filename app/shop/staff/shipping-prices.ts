@@ -18,12 +18,12 @@ export function shippingPrice(): ElementKind<Any> {
     name: 'Shipping price',
     fresh: (): AdaptiveShippingRow => ({ locationId: auth.getCurrentActiveLocationLid() ?? '', shippingMethodId: '', price: 0 }),
     rows: [
-      { label: 'Location', key: 'locationId', control: 'choice', placeholder: 'select', choices: locationChoices() },
+      { label: 'Location', key: 'locationId', control: 'choice', placeholder: 'Choose', choices: locationChoices() },
       {
         label: 'Shipping method',
         key: 'shippingMethodId',
         control: 'choice',
-        placeholder: 'select',
+        placeholder: 'Choose',
         choices: () => (shipping.loading() ? null : shipping.shippingMethods().map(({ id, name }) => ({ value: id, label: name }))),
         expected: true,
       },

@@ -19,7 +19,7 @@ export function assetRows(asset: PlatformAssetRecord, place: number, classes: El
   if (asset.type === 'subscribable') {
     rows.push(
       { label: 'Price', key: its('subscribableConfig.price'), control: 'number', expected: true },
-      { label: 'Interval', key: its('subscribableConfig.interval'), control: 'choice', choices: intervals, placeholder: 'select' },
+      { label: 'Interval', key: its('subscribableConfig.interval'), control: 'choice', choices: intervals, placeholder: 'Choose' },
     );
   }
   if (isClass(asset)) {
@@ -38,9 +38,9 @@ function controlOf({ type, options }: AssetMergeField) {
     case 'date':
       return { control: 'datetime', step: 5 } as const;
     case 'select_radio':
-      return { control: 'choice', choices, placeholder: 'select' } as const;
+      return { control: 'choice', choices, placeholder: 'Choose' } as const;
     case 'select_checkbox':
-      return { control: 'choice', choices, several: true, placeholder: 'select' } as const;
+      return { control: 'choice', choices, several: true, placeholder: 'Choose' } as const;
     case 'image':
       return { control: 'own' } as const;
     default:

@@ -35,7 +35,7 @@ export const commonRows = ({ record, groups }: Around): FieldRow<BookableItem & 
     key: 'filterIds',
     control: 'choice',
     several: true,
-    placeholder: 'select',
+    placeholder: 'Choose',
     choices: () => record().bookableItemFilters.map(({ id, name }) => ({ value: id, label: asTitle(name ?? 'unnamed') })),
     when: () => record().bookableItemFilters.length > 0,
   },
@@ -63,7 +63,7 @@ export function appointmentKind(its: Around): ElementKind<BookableItem> {
     rows: [
       titleRow,
       { ...priceRow, placeholder: 'na' },
-      { label: 'Length', key: 'bookingLength', control: 'choice', choices: lengths(1, 10), placeholder: 'select', required: true },
+      { label: 'Length', key: 'bookingLength', control: 'choice', choices: lengths(1, 10), placeholder: 'Choose', required: true },
       {
         label: 'Post prep',
         key: 'postBookingPrepLength',

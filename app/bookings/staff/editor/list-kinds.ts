@@ -21,7 +21,7 @@ export const notificationKind: ElementKind<StatusNotification> = {
       label: 'Status',
       key: 'status',
       control: 'choice',
-      placeholder: 'select',
+      placeholder: 'Choose',
       choices: choices(defaultNotifications().map(({ status }) => status)),
       also: ({ status }) => defaultNotifications().find((one) => one.status === status) ?? {},
       help: 'Choosing one begins with its usual text.',
