@@ -127,7 +127,7 @@ journey('a member follows an order, and reads its invoice', async ({ business, p
   await business.documents.write([{ type: 'update', path: `users/${uid}/orders/abcdefgh`, changes: [['status', 'packed']] }]);
   await anna.see('Packed');
   await anna.tap('Invoice');
-  for (const text of ['Linen Shirt (2)', '-$4', '$5.09', '$56', 'Invoice ID: "abcde"', 'bsb: 012. account number: 4711.']) {
+  for (const text of ['Linen Shirt (2)', '-$4', '$5.09', '$56', 'Invoice ID: abcde', 'bsb: 012. account number: 4711.']) {
     await anna.see(text);
   }
 });

@@ -63,7 +63,7 @@ import { isNative } from '../platform/phone/device';
             <div class="card">
               <img [src]="payments.returnCardImagePath(method.brand || method.card.brand)" alt="" />
               <div class="name">
-                <b class="capitalize">{{ method.card.brand }} {{ method.card.last4 }}</b>
+                <b>{{ nameOf(method) }}</b>
                 <p class="muted">Expiry: {{ method.card.exp_month }}/{{ method.card.exp_year }}</p>
               </div>
               <ion-button fill="clear" color="medium" [attr.aria-label]="'Remove ' + nameOf(method)" (click)="remove(method)">

@@ -39,12 +39,17 @@ import { DATABASE } from '../platform/hosts';
           <div class="heads">
             <div class="card">
               <p>Name: {{ nameOf(its.customer) }}</p>
-              <p>Phone: {{ its.customer.phone || 'Unknown' }}</p>
+              @if (its.customer.phone) {
+                <p>Phone: {{ its.customer.phone }}</p>
+              }
               <p>Email: {{ its.customer.email }}</p>
             </div>
             <div class="card">
               <h2>{{ type() === 'booking' ? 'Booking time' : 'Invoice time' }}</h2>
               <p>{{ time() }}</p>
+              @if (bookedOn(); as day) {
+                <p>Booked on: {{ day }}</p>
+              }
               @if (its.status) {
                 <p class="capitalize">Status: {{ its.status }}</p>
               }
@@ -91,7 +96,7 @@ import { DATABASE } from '../platform/hosts';
 
           <footer class="muted">
             @if (its.number) {
-              <p>Invoice ID: "{{ its.number }}"</p>
+              <p>Invoice ID: {{ its.number }}</p>
             }
             @if (settings(); as business) {
               @if (!its.paid && its.total && needsAccount(business)) {
@@ -217,6 +222,8 @@ export class InvoicePage {
     const time = this.invoice()?.time;
     return this.booking() ? deviceTime(time, this.zone(), withYear) : unbroken(dateText(time, this.zone(), undefined, withYear));
   });
+
+  protected readonly bookedOn = computed(() => dateText(this.booking()?.sentAt, this.zone(), 'day', withYear));
 
   protected readonly amount = (amount: number) => this.money(amount, { currency: this.invoice()?.currency, location: this.location()?.id });
 

@@ -24,6 +24,7 @@ import { coveredByKeyboard } from '../../platform/phone/keyboard';
             autoGrow
             autocapitalize="sentences"
             aria-label="Message"
+            placeholder="Write a message"
             [rows]="1"
             [value]="text()"
             (ionInput)="text.set($event.detail.value ?? '')"
