@@ -142,30 +142,6 @@ journey('the list of a class opens at the one that is on, by name, and tells peo
   const names = await second.locator('app-list-row h3').allTextContents();
   assert.deepEqual(names.slice(1), ['Anna Berg', 'Ben Berg', 'Émile Berg', 'Kim Berg', 'Kim Berg', 'Zoe Berg']);
   assert.deepEqual(await second.locator('app-list-row:has(h3:text("Kim")) p').allTextContents(), ['kim@example.com', 'other@example.com']);
-  // Another teacher comes: everybody hears it, and nobody learns the others' addresses
-  await sam.page.evaluate(() => {
-    window.open = (address) => {
-      document.body.dataset['opened'] = `${address}`;
-      return null;
-    };
-  });
-  await second.getByRole('button', { name: 'Write to all who come' }).click();
-  const mail = new URL((await sam.page.locator('body').getAttribute('data-opened'))!);
-  assert.equal(mail.pathname, '');
-  assert.equal(mail.searchParams.get('bcc')!.split(',').length, 6);
-  assert.match(mail.searchParams.get('subject')!, /^Yoga, /);
-
-  // A link to a hundred people would open nothing on some computers
-  await sam.page.evaluate(() => {
-    navigator.clipboard.writeText = async (text) => void (document.body.dataset['copied'] = text);
-  });
-  const { id: bookableItemId, startTime, endTime, ...item } = dates[1]!;
-  const more = { bookableItemId, startTime, endTime, bookableItem: { ...item, id: bookableItemId, startTime, endTime } };
-  for (let guest = 0; guest < 94; guest++) await book(`guest${guest}`, { ...more, firstName: 'guest', email: `guest${guest}@example.com` });
-  await second.getByText('guest93@example.com').waitFor();
-  await second.getByRole('button', { name: 'Write to all who come' }).click();
-  await sam.see('The addresses of all 100 are copied.');
-  assert.equal((await sam.page.locator('body').getAttribute('data-copied'))!.split(', ').length, 100);
 });
 
 journey('staff confirm an appointment whose time has gone only if they want to, move it, and give points back', async (start) => {

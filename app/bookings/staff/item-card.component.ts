@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, output } from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -7,18 +7,12 @@ import { IonList } from '@ionic/angular/ion-list';
 import { dateText } from '#domain/dates';
 import type { BookingRecord } from '#domain/bookings';
 import { nameOf } from '#domain/user-records';
-import { asTitle } from '#domain/users';
 import { everyMinute } from '../../core/clock';
-import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { type Badge, BadgesComponent } from '../../kit/badges.component';
 import { ListRowComponent } from '../../kit/list-row.component';
-import { openInBrowser } from '../../platform/phone/browser';
 import type { ListedBookable } from '../bookables.service';
 import { checkingIn } from './checking-in';
 import { type ItemEntry, byName, getLatestItem, isPast, isToRefund, placesText, returnBookingArrayByStatus } from './item-entries';
-
-/** Some computers open nothing at all for a longer one. */
-const longestLink = 2000;
 
 /** What staff have to know of somebody at the door. */
 function badgesOf(booking: BookingRecord): Badge[] {
@@ -41,11 +35,6 @@ function badgesOf(booking: BookingRecord): Badge[] {
     @let its = entry();
     <ion-list>
       <app-list-row class="capitalize" [heading]="its.item.name" [line]="date(its.item.startTime)">
-        @if (addresses().length) {
-          <ion-button slot="end" fill="clear" aria-label="Write to all who come" (click)="write()">
-            <ion-icon slot="icon-only" name="mail" aria-hidden="true" />
-          </ion-button>
-        }
         @if (past()) {
           <ion-badge slot="end" color="medium">Past</ion-badge>
         } @else if (upcoming()?.full) {
@@ -111,7 +100,6 @@ function badgesOf(booking: BookingRecord): Badge[] {
 export class ItemCardComponent {
   protected readonly date = dateText;
   private readonly checkIn = checkingIn();
-  private readonly feedback = inject(UiFeedbackService);
   protected readonly isIn = this.checkIn.isIn;
   protected readonly toggle = this.checkIn.toggle;
   readonly bookable = input.required<ListedBookable>();
@@ -140,24 +128,6 @@ export class ItemCardComponent {
       { name: 'Cancelled', bookings: byName(cancelled), count: cancelled.length },
     ].filter(({ bookings }) => bookings.length);
   });
-
-  /** Of whoever comes or waits. */
-  protected readonly addresses = computed(() => {
-    const all = this.entry().bookings.flatMap(({ status, email }) => (status !== 'cancelled' && email ? [email] : []));
-    return [...new Set(all)];
-  });
-
-  /** Begins a mail in which nobody sees the others' addresses. */
-  protected async write(): Promise<void> {
-    const [to, subject] = [
-      this.addresses(),
-      [asTitle(this.bookable().name), dateText(this.entry().item.startTime)].filter(Boolean).join(', '),
-    ];
-    const mail = `mailto:?bcc=${to.map((email) => encodeURIComponent(email)).join()}&subject=${encodeURIComponent(subject)}`;
-    if (mail.length <= longestLink) return openInBrowser(mail);
-    const said = `The addresses of all ${to.length} are copied. Paste them into “Bcc” of a new mail.`;
-    if (await this.feedback.copied(to.join(', '))) await this.feedback.presentToast(said, 6000);
-  }
 
   /** The names that several of them have. */
   protected readonly namesakes = computed(() => {
