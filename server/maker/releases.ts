@@ -16,21 +16,6 @@ export const releases: Release[] = [
       'What is signed, merged or typed stays whole, what you send arrives, and nobody takes places, points or messages at your cost.',
     news: [
       {
-        name: 'One mail to the whole class',
-        announcementNotes:
-          'Another teacher, another room? The envelope above the list of a class opens a mail to all who come or wait. Nobody sees the others’ addresses.',
-      },
-      {
-        name: 'Half a name is enough',
-        announcementNotes:
-          'Type “kat”, and you find Katharina, in the list of users and at the till. Any name field will do, for first and last names.',
-      },
-      {
-        name: 'Who stands before you, at a glance',
-        announcementNotes:
-          'A member’s page begins with their phone number, their subscription and what they come to next. An order begins with what to pack, a booking with its time.',
-      },
-      {
         name: 'Members find what they have booked',
         announcementNotes:
           '“My bookings” begins with the next class, and stands in the menu and on the home page of our templates. A menu or page that you have changed stays as it is: add the link “Bookings” to yours under “Navigation”.',
