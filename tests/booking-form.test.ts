@@ -331,6 +331,7 @@ journey('a membership pays for its member, and not for a friend who is booked in
   await anna.open('#/bookables/yoga/class0/newbooking');
   await anna.see('Included');
   await anna.tap('For someone else');
+  await anna.see('Your discount is for you alone.');
   await anna.tap('Book, pay $20 later');
   await anna.see('Please say who comes.');
   await anna.page.keyboard.type('Ben');

@@ -190,7 +190,7 @@ export class BookingCrud {
   protected readonly bookingForFirstName = signal('');
   protected readonly bookingForLastName = signal('');
   /** Typed, or applied by itself. */
-  private readonly code = signal<DiscountCode | null>(null);
+  protected readonly code = signal<DiscountCode | null>(null);
   /** A membership pays for its member alone. */
   protected readonly activeDiscountCode = computed(() => {
     const code = this.code();
