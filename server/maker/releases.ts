@@ -31,6 +31,11 @@ export const releases: Release[] = [
           'What somebody has booked ahead for free has to be paid once their membership ends, unless another one covers it. You both read which, and they can cancel it until it begins. What only members may book you can cancel from your dashboard.',
       },
       {
+        name: 'A membership is for one',
+        announcementNotes:
+          'Where members can book “for someone else”, they pay for that place, as they do for friends who come along. Their own stays free.',
+      },
+      {
         name: 'What isn’t for somebody says so',
         announcementNotes:
           'Where a page is for your members, guests no longer find it empty: they sign in, and are back there afterwards. So it is with buttons by which people join a segment.',
