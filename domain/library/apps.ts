@@ -1,9 +1,10 @@
 /** Apps that share a library: which of its records come from whom. */
 
 import { autoprocessorsPath } from '../automations.ts';
+import type { Data } from '../documents.ts';
 import { isMap } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
-import { type PlatformAssetRecord, withoutPassword } from './assets.ts';
+import { type PlatformAssetRecord, type PlatformPackageRecord, newAsset, newMergeField, newPackage, withoutPassword } from './assets.ts';
 import { becomesOne } from './installing.ts';
 
 /** The ids of apps of other installations begin with it. Those of people can't. */
@@ -58,3 +59,38 @@ export function withoutAddress<A extends Pick<PlatformAssetRecord, 'firestorePat
   const { url: _, ...asset } = withoutPassword(offered.asset);
   return { ...offered, asset };
 }
+
+/** The same fields as the usual record has, with its values where the given one has none of their kind. */
+function alike<T extends object>(given: Data, usual: T): T {
+  const fits = (value: unknown, one: unknown) => {
+    if (Array.isArray(one)) return Array.isArray(value);
+    if (one instanceof Date) return value instanceof Date;
+    return value === null || typeof value === typeof (one ?? '');
+  };
+  return Object.fromEntries(Object.entries(usual).map(([key, one]) => [key, fits(given[key], one) ? given[key] : one])) as T;
+}
+
+const texts = (values: readonly unknown[]) => values.filter((value) => typeof value === 'string');
+
+/**
+ * What another app writes into the library, as all others can read it: their pages show everything at once, and one odd record would close
+ * them to everybody. Nor does it bring answers to what is asked at its installation.
+ */
+export const readable = {
+  assets(given: Data, now: Date): Partial<PlatformAssetRecord> {
+    const { id: _, appOriginId: _origin, asset: _asset, ...usual } = newAsset(now);
+    const made = alike(given, usual);
+    return {
+      ...made,
+      mergeFields: made.mergeFields.filter(isMap).map((field) => ({ ...alike(field, newMergeField()), value: null })),
+      mutualAssetSkipIds: texts(made.mutualAssetSkipIds),
+      bookableConfigs: made.bookableConfigs?.filter(isMap),
+      ...{ skip: false, installed: false, installFailed: false, subscribableConfig: null },
+    };
+  },
+  packages(given: Data): Partial<PlatformPackageRecord> {
+    const { id: _, appOriginId: _origin, ...usual } = newPackage();
+    const made = alike(given, usual);
+    return { ...made, ids: texts(made.ids), assets: [] };
+  },
+};

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Data } from '#domain/documents';
-import { appMark, isOtherApp, type LibraryPlace } from '#domain/library/apps';
+import { appMark, isOtherApp, type LibraryPlace, readable } from '#domain/library/apps';
 import { type Business, CallError } from '../business.ts';
 
 /** Who asks learns that the installation is there and knows their key, and how it calls itself. */
@@ -60,9 +60,10 @@ export async function addApps(business: Business) {
   });
 
   // Whatever an app writes there, it can't pass for another one, nor can a copy that is made here
-  for (const kind of ['assets', 'packages']) {
-    maker.guard(`users/{agent}/${kind}/{id}`, ({ before, after, caller, correct }) => {
+  for (const kind of ['assets', 'packages'] as const) {
+    maker.guard(`users/{agent}/${kind}/{id}`, ({ before, after, caller, time, correct }) => {
       if (!after || !caller) return;
+      if (isOtherApp(caller.uid)) correct(readable[kind](after, time));
       const offeredBy: unknown = before?.['appOriginId'];
       if (isOtherApp(offeredBy)) correct({ appOriginId: offeredBy });
       else if (isOtherApp(caller.uid)) correct({ appOriginId: caller.uid });

@@ -7,6 +7,7 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import type { Data } from '#domain/documents';
+import { newMergeField } from '#domain/library/assets';
 import { createDatabase } from '../../app/platform/documents/client.ts';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { readSettings } from '../settings.ts';
@@ -71,6 +72,17 @@ test('two studios share a library, and neither changes what the other has offere
   await asSouth.maker.doc(`${assets}/ours`).set(offer('Group classes', { appOriginId: null }));
   assert.equal(maker.maker.read(`${assets}/ours`)!['appOriginId'], south.app);
   await asSouth.maker.doc(`${assets}/ours`).delete();
+
+  // What only one app could read would close the library's pages in all of them
+  const question = { key: 'url', type: 'string', value: 'https://south.example.com' };
+  const odd = { name: { a: 1 }, type: 5, mergeFields: [null, question], mutualAssetSkipIds: null, installed: true, asset: [1], newer: 1 };
+  await asSouth.maker.doc(`${assets}/odd`).set(odd);
+  await asSouth.maker.doc(`${packages}/odd`).set({ name: 'Odd', ids: ['group', 7], industry: 7 });
+  const { name, type, mergeFields, mutualAssetSkipIds, installed, asset, newer } = maker.maker.read(`${assets}/odd`)!;
+  assert.deepEqual([name, type, mutualAssetSkipIds, installed, asset, newer], [null, null, [], false, [1], 1]);
+  assert.deepEqual(mergeFields, [{ ...newMergeField(), ...question, value: null }]);
+  const { ids, industry, index } = maker.maker.read(`${packages}/odd`)!;
+  assert.deepEqual([ids, industry, index], [['group'], null, 0]);
 
   // Of the other installation they see nothing else, and members see nothing at all
   await assert.rejects(asNorth.business.doc('theme/theme').get(), { code: 'invalid' });
