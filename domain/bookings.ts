@@ -83,6 +83,8 @@ export interface BookingRecord {
   taxIncluded?: number;
   tipIncluded?: number | null;
   refundedAmount?: number;
+  /** How much of that was found out too late to be news to its member. */
+  refundedUntold?: number;
   /** How much its member should have back since they cancelled, where only staff can give it. See `owedBack`. */
   refundDue?: number;
   activeDiscountCode: DiscountCode | null;

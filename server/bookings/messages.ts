@@ -19,13 +19,15 @@ export const reminder = 'reminder of a booking';
 /** Earlier versions told of moves in jobs of their own. */
 const formerMove = 'moved booking';
 
+const toldRefund = (booking: BookingRecord | null) => sum([refundedOf(booking), -(booking?.refundedUntold ?? 0)]);
+
 /** The status messages for a change, in order. */
 function stepsIn(before: BookingRecord | null, after: BookingRecord): StatusOfNotification[] {
   const steps: [StatusOfNotification, boolean][] = [
     [after.status, after.status !== before?.status],
     ['paid', after.paid && !before?.paid],
     // who has waited in vain reads both in one
-    ['refunded', refundedOf(after) > refundedOf(before) && !after.inVain === !before?.inVain],
+    ['refunded', toldRefund(after) > toldRefund(before) && !after.inVain === !before?.inVain],
     ['redeemed', after.redeemed && !before?.redeemed],
   ];
   return steps.flatMap(([step, isNew]) => (isNew ? [step] : []));

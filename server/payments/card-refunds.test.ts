@@ -8,7 +8,7 @@ import { stripePublishablePath, stripeSecretPath } from '#domain/integrations';
 import { type Matter, mattersPath } from '#domain/matters';
 import { type Person, put, TestClock, testBusiness } from '../../tests/business.ts';
 import { cardService } from '../../tests/card-service.ts';
-import { allDone } from '../../tests/wait-for-jobs.ts';
+import { allDone, sent } from '../../tests/wait-for-jobs.ts';
 
 /** Anna pays by card, at a card service that has bad days. With a folder, the same studio can open `again`. */
 async function studio(context: TestContext, dataDir: string | null = null, again?: Studio) {
@@ -135,16 +135,17 @@ test('staff who refund on a bad day read that it goes on by itself, and the sale
   assert.deepEqual([noted('disputed'), matters(), business.open()], [0, [], []], 'whoever has read it needs no reminder');
 });
 
+/** As staff do on its own site. */
+const atService = (payment_intent: string, amount: number) =>
+  fetch('https://api.stripe.com/v1/refunds', {
+    method: 'POST',
+    headers: { authorization: 'Bearer sk_test_good' },
+    body: new URLSearchParams({ payment_intent, amount: String(amount) }),
+  });
+
 test('what staff give back at the card service itself stands in the sale, and never goes back again', async (context) => {
   await using business = await studio(context);
   const { documents, anna, sam, paid, pass, refunds } = business;
-  const atService = (payment_intent: string, amount: number) => {
-    const request = { method: 'POST', headers: { authorization: 'Bearer sk_test_good' } };
-    return fetch('https://api.stripe.com/v1/refunds', {
-      ...request,
-      body: new URLSearchParams({ payment_intent, amount: String(amount) }),
-    });
-  };
   const [one, both] = [await paid(2000), await paid(4000)];
   const sale = { uid: anna.uid, paid: true };
   const yoga = {
@@ -175,6 +176,28 @@ test('what staff give back at the card service itself stands in the sale, and ne
   );
   await pass(24 * 60, 12 * 60);
   assert.deepEqual([noted(), refunds().length], [[20, 5, 20], 4]);
+});
+
+test('members hear what staff have given back at the card service itself, unless that was days ago', async (context) => {
+  await using business = await studio(context);
+  const { cards, documents, anna, paid, pass } = business;
+  const bookable = { name: 'Yoga', statusNotifications: [{ status: 'refunded', message: 'back: #refundedAmount#' }] };
+  const days = { today: 0, 'weeks ago': 20 };
+  for (const [id, ago] of Object.entries(days)) {
+    const paymentIntentId = await paid(2000);
+    const yoga = { uid: anna.uid, paid: true, paymentMethod: 'stripe', paymentIntentId, paymentAmount: 20, status: 'confirmed' };
+    const booking = { ...yoga, bookable, bookableItem: { price: 20 } };
+    await documents.write([put(`bookings/${id}`, booking), put(`users/${anna.uid}/bookings/${id}`, booking)]);
+    await atService(paymentIntentId, ago ? 500 : 700);
+    const refund = cards.all('refunds').at(-1)!;
+    refund['created'] -= ago * 24 * 60 * 60;
+  }
+  await pass(2 * 24 * 60, 12 * 60);
+  const noted = Object.keys(days).map((id) => documents.read(`users/${anna.uid}/bookings/${id}`)!['refundedAmount']);
+  const told = sent(business).flatMap((message) =>
+    'text' in message && message.text.startsWith('back') ? [message.text.split('\n')[0]] : [],
+  );
+  assert.deepEqual([noted, told], [[7, 5], ['back: $7']]);
 });
 
 test('staff read to which card a refund goes, and soon go on without it where nobody can tell', async (context) => {

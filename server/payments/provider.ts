@@ -108,6 +108,8 @@ interface Refunded {
 export interface RefundedCharge extends Pick<StripeCharge, 'amount' | 'amount_refunded'> {
   invoice: string | null;
   payment: string | null;
+  /** The last time that something of it was. */
+  refundedAt: Date;
 }
 
 interface Person {

@@ -10,8 +10,9 @@ import { paymentOf as renewalOf } from './invoice-taxes.ts';
 import { isUsed, paymentOf, refundNote, refundPath, toldBack } from './payment-ledger.ts';
 import type { RefundedCharge } from './provider.ts';
 
+const day = 24 * 60 * 60 * 1000;
 /** A bank may send a refund back until then. */
-const month = 30 * 24 * 60 * 60 * 1000;
+const month = 30 * day;
 
 /** Staff also refund at the card service itself, which is asked what has gone back. */
 export const followRefundsAtProvider = (business: Business, { provider }: Pick<Cards, 'provider'>) =>
@@ -27,7 +28,8 @@ export const followRefundsAtProvider = (business: Business, { provider }: Pick<C
     }
 
     /** Several sales may share a payment: then those that were cancelled are meant first. */
-    function sales({ payment: id, ...charge }: RefundedCharge) {
+    function sales({ payment: id, refundedAt, ...charge }: RefundedCharge) {
+      const isOld = clock.now().getTime() - refundedAt.getTime() > day;
       const payment = paymentOf(documents, id);
       if (!payment || !isUsed(payment) || payment.givenBack) return [];
       const used = Object.keys(payment.uses);
@@ -45,7 +47,12 @@ export const followRefundsAtProvider = (business: Business, { provider }: Pick<C
         .flatMap(({ kind, record }) => {
           const its = Math.min(left, paymentIn(kind, record).left);
           left -= its;
-          return its ? changeCopies(documents, kind, record, { refundedAmount: sum([record.refundedAmount ?? 0, fromCents(its)]) }) : [];
+          if (!its) return [];
+          const withIts = (amount = 0) => sum([amount, fromCents(its)]);
+          const refundedAmount = withIts(record.refundedAmount);
+          if (kind !== 'bookings' || !isOld) return changeCopies(documents, kind, record, { refundedAmount });
+          const { refundedUntold } = record as BookingRecord;
+          return changeCopies(documents, kind, record, { refundedAmount, refundedUntold: withIts(refundedUntold) });
         });
       return [...told, ...refundNote(documents, id, cents)];
     }

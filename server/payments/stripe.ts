@@ -136,11 +136,15 @@ export function stripeProvider(
 
     async refundedSince(since) {
       const refunds = await all(stripe.refunds.list({ created: { gte: secondsOf(since) }, expand: ['data.charge'], limit: 100 }));
-      const charges = new Map(refunds.flatMap(({ charge }) => (charge && typeof charge === 'object' ? [[charge.id, charge]] : [])));
+      const oldestFirst = refunds.toSorted((a, b) => a.created - b.created);
+      const last = new Map(
+        oldestFirst.flatMap(({ charge, created }) => (charge && typeof charge === 'object' ? [[charge.id, { charge, created }]] : [])),
+      );
       const found: RefundedCharge[] = [];
-      for (const charge of charges.values()) {
+      for (const { charge, created } of last.values()) {
         const { amount, amount_refunded } = charge;
-        found.push({ invoice: await invoiceOf(charge), payment: paymentOf(charge), amount, amount_refunded });
+        const refundedAt = new Date(created * 1000);
+        found.push({ invoice: await invoiceOf(charge), payment: paymentOf(charge), amount, amount_refunded, refundedAt });
       }
       return found;
     },
