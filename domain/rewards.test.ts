@@ -160,6 +160,6 @@ test('rules and units in words', () => {
   const unit = (number: number) => unitOf(points, number);
   const monday = { selectedSubAssetId: 'a', selectedSubAssetName: 'monday' };
   assert.equal(ruleText(rule('earner', 'bookable', 'yoga', { earns: 2, ...monday }), unit), 'On booking "yoga (monday)" earn 2 points');
-  assert.equal(ruleText(rule('claimer', 'product', 'mat'), unit), 'On purchasing "mat" use 1 point for a 100% discount');
-  assert.equal(ruleText(rule('claimer', 'form', 'survey'), unit), '"survey" use 1 point for a 100% discount');
+  assert.equal(ruleText(rule('claimer', 'product', 'mat'), unit), 'On purchasing "mat" use 1 point to pay nothing');
+  assert.equal(ruleText(rule('claimer', 'form', 'survey'), unit), '"survey" use 1 point to pay nothing');
 });

@@ -340,10 +340,11 @@ const claimed: Data = { product: earned.product, bookable: earned.bookable };
 export function ruleText(rule: RewardAssetRule, unit: (number: number) => string | null): string {
   const { type, selectedAssetName, selectedSubAssetId, selectedSubAssetName } = rule;
   const asset = `"${selectedAssetName}${selectedSubAssetId ? ` (${selectedSubAssetName})` : ''}"`;
+  const [isFree, less] = [(rule.claimDiscount ?? 0) >= 100, `for a ${rule.claimDiscount}% discount`];
   const [action, gain] =
     type === 'earner'
       ? [earned[rule.earnerAssetType!], `earn ${rule.earns ?? 0} ${unit(rule.earns ?? 0)}`]
-      : [claimed[rule.claimerAssetType!], `use ${rule.claimCost} ${unit(rule.claimCost ?? 0)} for a ${rule.claimDiscount}% discount`];
+      : [claimed[rule.claimerAssetType!], `use ${rule.claimCost} ${unit(rule.claimCost ?? 0)} ${isFree ? 'to pay nothing' : less}`];
   return [action, asset, gain].filter(Boolean).join(' ').trim();
 }
 

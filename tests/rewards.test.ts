@@ -85,7 +85,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   // Without a cost here or there, anybody could have it
   await sam.fill('Needed for a reward', '');
   await sam.tap('Subtractors');
-  await sam.tap('On booking "Yoga" use 10 visits for a 100% discount');
+  await sam.tap('On booking "Yoga" use 10 visits to pay nothing');
   await sam.fill('Claim cost', '');
   await sam.tap('Done');
   await sam.page.getByTitle('A claim has to cost more than 0').waitFor();
@@ -99,7 +99,7 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   const anna = await person('member', { at: '#/reward-groups/studio' });
   await anna.see('Ten visits (0)');
   await anna.tap('Ten visits (0)');
-  await anna.see('On booking "Yoga" use 10 visits for a 100% discount');
+  await anna.see('On booking "Yoga" use 10 visits to pay nothing');
   const member = await business.signIn({ email: 'member2@example.com', password: 'secret' });
   await documents.write([{ type: 'merge', path: `users/${member.uid}`, data: { firstName: 'anna' } }]);
   for (const id of ['monday', 'friday']) {
