@@ -83,6 +83,6 @@ export class ItemChoicesComponent {
   protected readonly days = computed(() => underDays(this.choices()));
 
   protected explain({ name, description }: BookableItem) {
-    return this.feedback.presentAlert(this.several() ? null : name, null, description!);
+    return this.feedback.presentAlert(name, null, description!);
   }
 }
