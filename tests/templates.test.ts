@@ -49,6 +49,15 @@ journey('a new studio takes a template over, and somebody joins, books and buys 
   await anna.isAt('#/thanks?mode=product');
   const [[booking], [order]] = [all(business, 'bookings') as BookingRecord[], all(business, 'orders') as OrderRecord[]];
   assert.deepEqual([booking!.status, booking!.bookableItem.price, order!.price, order!.paid], ['confirmed', 0, 45, true]);
+
+  // Who can't cancel any more finds the way to staff
+  const late = { ...booking!.bookable, userCantCancelWithinXDaysPrior: 99 };
+  await business.documents.write([{ type: 'merge', path: `users/${booking!.uid}/bookings/${booking!.id}`, data: { bookable: late } }]);
+  await anna.open(`#/booking-details?id=${booking!.id}`);
+  await anna.tap('Cancel booking');
+  await anna.see('Please contact staff');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Messages' }).click();
+  await anna.isAt('#/support');
 });
 
 /** All that staff have built, by the types of the library. What a card provider and a calendar make of it differs each time. */

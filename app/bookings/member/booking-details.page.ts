@@ -30,11 +30,13 @@ import { pageQuery } from '../../core/address';
 import { AuthService } from '../../core/auth.service';
 import { LocationService } from '../../core/location.service';
 import { moneyWriter } from '../../core/money';
+import { linkOpener } from '../../core/open-link';
 import { saysItself } from '../../core/just-said';
 import { updateCopies } from '../../core/update-copies';
 import { liveRecord } from '../../core/live-copy';
 import { UiFeedbackService } from '../../core/ui-feedback.service';
 import { type Badge } from '../../kit/badges.component';
+import { wayOn } from '../../kit/page/leading-on';
 import { MemberPageComponent } from '../../kit/page/member-page.component';
 import { NavbarComponent } from '../../kit/page/navbar.component';
 import { SummaryComponent } from '../../kit/page/summary.component';
@@ -142,6 +144,9 @@ export class BookingDetailsPage {
   private readonly showWaitlist = waitlistPlace();
   private readonly query = pageQuery();
 
+  private readonly contact = wayOn(() => '/support');
+  private readonly openLink = linkOpener();
+
   private readonly id = () => this.query.get('id');
   protected readonly booking = liveRecord(() => {
     const [uid, id] = [this.auth.uid(), this.id()];
@@ -221,10 +226,17 @@ export class BookingDetailsPage {
 
   private readonly askFor = (amount: number) => `Please ask staff for the ${this.money(amount, this.booking()!)} that you get back.`;
 
+  /** Only staff can do it now: there is the way to them, where the menus have one. */
+  private async refuse(problem: string): Promise<void> {
+    const way = this.contact();
+    if (!way) return this.feedback.presentAlert('Unavailable', null, problem);
+    if (await this.overlays.confirm('Unavailable', problem, way.title, 'OK')) await this.openLink(way.route);
+  }
+
   private async handleEdit(): Promise<void> {
     const booking = this.booking()!;
     const problem = changeProblem(booking, 'change', new Date());
-    if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
+    if (problem) return this.refuse(problem);
     const { id, bookableId, bookableItemId: itemId } = booking;
     await this.router.navigate(['/bookable/select-time'], { queryParams: { bookableId, itemId, mode: 'edit', id } });
   }
@@ -262,7 +274,7 @@ export class BookingDetailsPage {
 
   protected async handleCancel(): Promise<void> {
     const problem = changeProblem(this.booking()!, 'cancel', new Date());
-    if (problem) return this.feedback.presentAlert('Unavailable', null, problem);
+    if (problem) return this.refuse(problem);
     const question = this.onCancelling();
     if (!(await this.overlays.confirm('Cancel this booking?', question, 'Cancel booking', 'Keep it'))) return;
     // Who waited has a place by now, and gets less back
