@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Data } from '#domain/documents';
+import { decode, encode } from '#domain/encoding';
 import { formsPath, newField, newForm } from '#domain/forms/form';
 import { journey } from './browser.ts';
 import { type OpenBusiness, Person } from './person.ts';
@@ -129,6 +130,45 @@ for (const [template, signin] of Object.entries({ default: 'Sign in', two: 'Sign
     assert.equal(await guest.page.evaluate(() => history.length), 2);
   });
 }
+
+journey(
+  'a guest gets to the page that they wanted, also when their segments can’t be read, unless they turned back',
+  async ({ business, person }) => {
+    const { documents } = business;
+    const homepages = [{ mode: 'authenticated', group: 'staff', route: '/controls' }, ...documents.read('theme/theme')!['homepages']];
+    await documents.write([{ type: 'merge', path: 'theme/theme', data: { homepages } }]);
+    const { email, password } = await business.member();
+    for (const [turnsBack, arrives] of [
+      [false, '#/profile'],
+      [true, '#/location'],
+    ] as const) {
+      const guest = await person('guest', { at: '#/products' });
+      await guest.page.routeWebSocket(/documents$/, (app) => {
+        const backend = app.connectToServer();
+        app.onMessage((message) => {
+          const { n, what } = decode(String(message)) as Data;
+          if (/^users\/\w+\/groups$/.test(what?.collection))
+            app.send(encode({ n, error: { code: 'failed', message: 'The disk is slow.' } }));
+          else backend.send(message);
+        });
+      });
+      await guest.page.reload();
+      await guest.see('Shop');
+      await guest.open('#/profile');
+      await guest.see('To go on, please sign in or sign up.');
+      if (turnsBack) {
+        await guest.tap('Back');
+        await guest.isAt('#/products');
+        await guest.open('#/sign');
+      }
+      await guest.tap('Sign in');
+      await guest.fill('Email', email);
+      await guest.fill('Password', password);
+      await guest.page.keyboard.press('Enter');
+      await guest.isAt(arrives);
+    }
+  },
+);
 
 journey('who signs in in one tab is let in in the others', async ({ business, person }) => {
   const { email, password } = await business.member();

@@ -85,7 +85,7 @@ export class SignService {
     });
     this.router.events.subscribe((event) => {
       if (!(event instanceof NavigationEnd) || this.auth.isSigningIn()) return;
-      this.auth.errand.set(null);
+      this.auth.dropErrand();
       if (!this.auth.uid()) this.forgetTyped();
     });
   }

@@ -42,6 +42,7 @@ export interface Errand {
 
 /** Where `signupRoute` lasts through a reload that the app makes by itself. */
 const afterSignIn = 'afterSignIn';
+const errandKept = 'errand';
 
 /** Who is using the app. Everything that depends on the person derives from here. */
 @Injectable({ providedIn: 'root' })
@@ -100,7 +101,7 @@ export class AuthService {
   /** The address to open after the next sign-in: one that a guard refused, or one that a page asks for. */
   readonly signupRoute = signal<string | null>(sessionStorage.getItem(afterSignIn));
   /** What the sign page says to whoever was led there. */
-  readonly errand = signal<Errand | null>(null);
+  readonly errand = signal<Errand | null>(JSON.parse(sessionStorage.getItem(errandKept) ?? 'null'));
   /** Forms that a guest has filled in, until they have an account (`uid`) and the backend has them. */
   readonly unauthFormSubmissions = storedList(ownedStore('guests-forms', (ids) => this.tooLarge.set(ids)));
   private readonly tooLarge = signal<readonly string[]>([]);
@@ -114,7 +115,7 @@ export class AuthService {
   readonly unauthSequenceCompletions = storedList(ownedStore('finished-runs'));
 
   constructor() {
-    sessionStorage.removeItem(afterSignIn);
+    for (const kept of [afterSignIn, errandKept]) sessionStorage.removeItem(kept);
     const waits = () => [this.unauthFormSubmissions(), this.unauthSequenceCompletions()].some((held) => !held.every(hasOwner));
     this.unsaved.add({ host: undefined, changed: waits });
     this.accounts.follow((account) => {
@@ -157,9 +158,10 @@ export class AuthService {
           homepage: homepage(),
           version: environment.version,
           platforms,
-          readGroupIds: () => this.membershipIds(),
+          // Whose groups can't be read now goes where members without any do, instead of nowhere
+          readGroupIds: () => this.membershipIds().catch(() => []),
           readActiveLocation: async () => {
-            await Promise.all([this.answer(this.record), this.membershipIds()]);
+            await Promise.allSettled([this.answer(this.record), this.membershipIds()]);
             return this.chosenLocation();
           },
         })
@@ -285,6 +287,12 @@ export class AuthService {
     return this.router.navigateByUrl('/sign');
   }
 
+  /** Who has left the sign page for another one doesn't want there any more. */
+  dropErrand(): void {
+    if (this.errand()) this.signupRoute.set(null);
+    this.errand.set(null);
+  }
+
   /** Opens the page that needed the sign-in, else the start page. */
   async openAfterSignIn(): Promise<void> {
     const refused = this.signupRoute();
@@ -318,6 +326,7 @@ export class AuthService {
   loadAgain(): void {
     const route = this.signupRoute();
     if (route) sessionStorage.setItem(afterSignIn, route);
+    if (this.errand()) sessionStorage.setItem(errandKept, JSON.stringify(this.errand()));
     this.unsaved.drop();
     location.reload();
   }

@@ -198,11 +198,6 @@ export class Controls implements ViewWillEnter {
     await this.auth.open(here(route) ? await this.auth.membersHome() : route);
   }
 
-  async toSignin(): Promise<void> {
-    this.auth.signupRoute.set('controls');
-    await this.router.navigateByUrl('/signin');
-  }
-
   toLocations(): Promise<boolean> {
     return this.router.navigateByUrl('/location/manager');
   }
