@@ -21,7 +21,7 @@ import { kindOfAsset } from './pick-assets';
   template: `
     <app-staff-page
       backTo="/controls/datamanagement"
-      [heading]="'Assets (' + content.assets().length + ')'"
+      [heading]="content.error() ? 'Assets' : 'Assets (' + content.assets().length + ')'"
       [note]="note()"
       [tabs]="tabs()"
       [(tab)]="assetTypeFilter"
@@ -78,7 +78,7 @@ import { kindOfAsset } from './pick-assets';
               : 'What is uploaded from an editor stands here, to be installed again.'
           "
           [of]="content"
-          [button]="library.path('assets') ? 'Add' : undefined"
+          [button]="library.path('assets') && !content.error() ? 'Add' : undefined"
           (press)="importAsset('add')"
         />
       }

@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -145,6 +148,34 @@ test('pictures go along with what is offered, and stay when the other studio has
   const answer = await fetch(taken!);
   assert.deepEqual([answer.headers.get('content-type'), await answer.text()], ['image/svg+xml', String(bytes)]);
   assert.deepEqual(await copies(south, 'take', offered!, taken!), [taken, taken]);
+});
+
+test('half an answer from the library is none, and nothing is kept of it', async () => {
+  const there = createServer((request, response) => {
+    request.resume();
+    const isFile = request.url!.startsWith('/files/');
+    if (!isFile && isKnown) return void response.end('{"url":"https://library.example.com"}');
+    response.writeHead(200, { 'content-length': 100 }).write('{"url":"https://lib');
+    setTimeout(() => response.destroy(), 20);
+  });
+  let isKnown = false;
+  await once(there.listen(0, 'localhost'), 'listening');
+  const url = `http://localhost:${(there.address() as AddressInfo).port}`;
+  await using studio = await testBusiness({ library: { url, app: 'app-north', token: 'a.b.c' } });
+  const sam = await studio.member('staff');
+  const { url: picture } = await studio.files.save({ path: 'media/a.txt', type: 'text/plain', bytes: Buffer.from('Hello') });
+  const theirs = `${url}/files/theirs`;
+  for (const [way, address, known] of [
+    ['offer', picture, false],
+    ['take', theirs, false],
+    ['take', theirs, true],
+  ] as const) {
+    isKnown = known;
+    const { status, body } = await studio.call(`library/files/${way}`, { addresses: [address] }, sam);
+    assert.deepEqual([status, body.message], [503, 'The library can’t be reached. Please try again later.'], way);
+  }
+  assert.equal(studio.db.prepare('SELECT count(*) AS copies FROM library_copies').get()!['copies'], 0);
+  there.close();
 });
 
 test('a key that is taken back closes what is open, and a new one has what was offered before', { timeout: 60_000 }, async () => {

@@ -9,9 +9,20 @@ import { knownPath } from './apps.ts';
 const inOneGo = 20_000;
 /** How many milliseconds one file may take. */
 const patience = 300_000;
+/** And how many a question: nobody waits for a file where nobody answers. */
+const soon = 10_000;
 const mostAtOnce = 500;
 
 const away = () => new CallError(503, 'The library can’t be reached. Please try again later.');
+
+/** Half a file is none. */
+async function* arriving(body: AsyncIterable<Uint8Array>) {
+  try {
+    yield* body;
+  } catch {
+    throw away();
+  }
+}
 
 /**
  * Files go along with what is offered to other apps, and with what comes from there: whoever has offered it may move or close. Each is
@@ -24,17 +35,20 @@ export function addLibraryFiles(business: Business) {
   db.exec('CREATE INDEX IF NOT EXISTS library_copies_there ON library_copies (there)');
   const tokenOf = (address: string) => address.split('/').at(-1)!;
   const isHere = async (token: string) => (await http.inject({ method: 'HEAD', url: `/files/${token}` })).statusCode < 400;
-  const fetchThere = (path: string, options: RequestInit & { duplex?: 'half' } = {}) =>
-    fetch(library!.url + path, { ...options, signal: AbortSignal.timeout(patience) }).catch(() => {
+  const fetchThere = (path: string, options: RequestInit & { duplex?: 'half' } = {}, time = patience) =>
+    fetch(library!.url + path, { ...options, signal: AbortSignal.timeout(time) }).catch(() => {
       throw away();
     });
+  const urlIn = async (answer: Response): Promise<string> => {
+    const said = (answer.ok && (await answer.json().catch(() => null))) as { url?: unknown } | null | false;
+    if (!said || typeof said.url !== 'string') throw away();
+    return said.url;
+  };
   const note = (here: string, there: string) =>
     documents.write([], () => void db.prepare('INSERT OR REPLACE INTO library_copies (here, there) VALUES (?, ?)').run(here, there));
   /** What its files' addresses begin with by now: it may have moved. */
   const startThere = async () => {
-    const answer = await fetchThere(`/functions/${knownPath}`, { headers: { authorization: `Bearer ${library!.token}` } });
-    if (!answer.ok) throw away();
-    return ((await answer.json()) as { url: string }).url;
+    return urlIn(await fetchThere(`/functions/${knownPath}`, { headers: { authorization: `Bearer ${library!.token}` } }, soon));
   };
 
   async function open(path: string): Promise<{ type: string; body: Readable } | null> {
@@ -50,7 +64,8 @@ export function addLibraryFiles(business: Business) {
   async function offer(address: string): Promise<string | null> {
     const here = tokenOf(address);
     const there = db.prepare('SELECT there FROM library_copies WHERE here = ?').get(here)?.['there'] as string | undefined;
-    if (there && (await fetchThere(`/files/${there}`, { method: 'HEAD' })).ok) return `${await startThere()}/files/${there}`;
+    const start = await startThere();
+    if (there && (await fetchThere(`/files/${there}`, { method: 'HEAD' }, soon)).ok) return `${start}/files/${there}`;
     const file = await open(`/files/${here}`);
     if (!file) return null;
     const answer = await fetchThere(`/files?path=users/${library!.app}/library/${here}`, {
@@ -61,8 +76,7 @@ export function addLibraryFiles(business: Business) {
     });
     // A film that is too large there stays where it is
     if (answer.status === 413) return null;
-    if (!answer.ok) throw away();
-    const { url } = (await answer.json()) as { url: string };
+    const url = await urlIn(answer);
     await note(here, tokenOf(url));
     return url;
   }
@@ -73,6 +87,7 @@ export function addLibraryFiles(business: Business) {
     if (await isHere(there)) return null;
     for (const { here } of db.prepare('SELECT here FROM library_copies WHERE there = ?').all(there) as { here: string }[])
       if (await isHere(here)) return `${business.url}/files/${here}`;
+    await startThere();
     const answer = await fetchThere(`/files/${there}`);
     if (!answer.ok || !answer.body) {
       if (answer.status >= 500) throw away();
@@ -82,7 +97,7 @@ export function addLibraryFiles(business: Business) {
     const { url } = await files.save({
       path: `kept/${newId()}/${there}`,
       type: answer.headers.get('content-type') ?? '',
-      bytes: answer.body,
+      bytes: arriving(answer.body),
     });
     await note(tokenOf(url), there);
     return url;
