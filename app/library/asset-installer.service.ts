@@ -3,7 +3,7 @@ import type { BookableRule } from '#domain/bookables';
 import { kindIn } from '#domain/changes';
 import { occurrencesOf } from '#domain/class-rules';
 import { type Data, DocumentError, newId } from '#domain/documents';
-import { actsByItself, withoutAddress } from '#domain/library/apps';
+import { actsByItself, isBuilt, withoutAddress } from '#domain/library/apps';
 import { type PlatformAssetRecord, type PlatformPackageRecord, type SubscribableAssetConfig, isClass } from '#domain/library/assets';
 import {
   type Here,
@@ -33,6 +33,8 @@ import { providerPlans } from '../subscriptions/staff/provider-plans';
 import { QuickFolders, noPayments } from './quick-folders.service';
 
 export const notInstalled = 'Not installed';
+/** Nobody hides the next one behind a long name. */
+const longestName = 60;
 const written: Installed = { outcome: 'written' };
 const skipped = (reason: string): Installed => ({ outcome: 'skipped', reason });
 
@@ -70,6 +72,7 @@ export class AssetInstaller {
       // Also for what an answer brings that somebody has only picked
       const reason = refusal({ ...asset, asset: withMergeValues(asset.asset, mergeValues) });
       if (reason) return skipped(reason);
+      if (!this.library.isOwn(asset) && !isBuilt(asset)) return skipped('Apps don’t share records of this kind.');
       if (asset.method !== 'add') return await this.change(asset, mergeValues);
       return await this.add(asset, mergeValues, subscribableConfig, bookableConfigs ?? []);
     } catch (error) {
@@ -87,7 +90,7 @@ export class AssetInstaller {
   async agreed(assets: readonly PlatformAssetRecord[]): Promise<boolean> {
     const acting = assets.flatMap((asset) => {
       const what = this.library.isOwn(asset) ? null : actsByItself(asset);
-      return what ? [{ what, name: `${what} "${asset.name}"` }] : [];
+      return what ? [{ what, name: `${what} "${(asset.name ?? 'unnamed').replace(/\s+/g, ' ').slice(0, longestName)}"` }] : [];
     });
     if (!acting.length) return true;
     const names = acting.map(({ name }) => name).join('\n');

@@ -74,7 +74,7 @@ const tabs: readonly EditorTab<PlatformPackageRecord>[] = [
         <app-collection-rows
           nameField="name"
           what="asset"
-          [unnamed]="content.loading() ? '' : 'Not in the library any more'"
+          [unnamed]="content.loading() || content.error() ? '' : 'Not in the library any more'"
           [line]="line"
           [order]="order"
           [rowActions]="offered.isOpen() ? actions : []"

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newCodeBlock } from '../code-blocks.ts';
 import { newWebhook, webhooksPath } from '../webhooks.ts';
-import { actsByItself, withoutAddress } from './apps.ts';
+import { actsByItself, isBuilt, withoutAddress } from './apps.ts';
 import { type PlatformAssetRecord, newAsset } from './assets.ts';
 import { freshRecord, reinstalled, replacesOwn } from './installing.ts';
 
@@ -34,6 +34,11 @@ test('whoever offers something names its place in any way, and it is still known
   );
   const hook = withoutAddress(asset('config', 'tuvo/webhooks/orders', { asset: { url: 'https://north.example.com', password: 'secret' } }));
   assert.deepEqual(hook.asset, {});
+  assert.deepEqual([asset('news', 'sale'), asset('', 'bookings/yoga'), asset('bookables/bookables/bookables', 'yoga')].map(isBuilt), [
+    false,
+    false,
+    true,
+  ]);
 });
 
 test('the webhook of another app calls nobody, and takes no address from who has one', () => {

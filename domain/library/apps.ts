@@ -5,7 +5,8 @@ import type { Data } from '../documents.ts';
 import { isMap } from '../encoding.ts';
 import { webhooksPath } from '../webhooks.ts';
 import { type PlatformAssetRecord, type PlatformPackageRecord, newAsset, newMergeField, newPackage, withoutPassword } from './assets.ts';
-import { becomesOne } from './installing.ts';
+import { assetTypes } from './asset-types.ts';
+import { becomesOne, targetOf } from './installing.ts';
 
 /** The ids of apps of other installations begin with it. Those of people can't. */
 export const appMark = 'app-';
@@ -25,6 +26,11 @@ export const hasOtherApps = ({ libraryApp, libraryGuests }: LibraryPlace) => !!l
 /** Whether it was offered by the app with this place. What names no app comes from where the library is. */
 export const isOwnOffer = ({ appOriginId }: Pick<PlatformAssetRecord, 'appOriginId'>, { libraryApp }: LibraryPlace) =>
   libraryApp ? appOriginId === libraryApp : !isOtherApp(appOriginId);
+
+const built = new Set(assetTypes.map(({ path }) => path.split('/')[0]!));
+
+/** Apps share what staff build. Any other record could send news to all members as soon as it is there, or be somebody's booking. */
+export const isBuilt = (asset: Pick<PlatformAssetRecord, 'firestorePath' | 'assetId'>) => built.has(targetOf(asset).split('/')[0]!);
 
 /** What does something by itself once it is installed, as staff know it. Null for everything else. */
 export function actsByItself(
