@@ -15,6 +15,7 @@ import type { Data } from '#domain/documents';
 import { stripePublishablePath } from '#domain/integrations';
 import { locationsPath } from '#domain/locations';
 import { weekOf } from '#domain/opening-hours';
+import { newSegment, segmentsPath } from '#domain/segments';
 import { type Start, journey } from './browser.ts';
 import { until, withDevice } from './person.ts';
 
@@ -202,6 +203,24 @@ journey('whose request staff confirm at once hears that the place is theirs', as
   const [{ id, uid }] = all(business, 'bookings') as [BookingRecord];
   await business.business.documents.write([confirmed(`bookings/${id}`), confirmed(`users/${uid}/bookings/${id}`)]);
   await anna.see(/Booking confirmed\./);
+});
+
+journey('who books what is for newcomers is not told that it is closed to them', async ({ business, person }) => {
+  await business.business.documents.write([set(`${segmentsPath}/tried`, newSegment({ name: 'tried' }))]);
+  await offer(business, yoga([{}], { onBookAddToGroup: 'tried', restrictedGroups: ['tried'] }));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await anna.see('10 places left');
+  await anna.tap('Pay $20');
+  await anna.tap('Works');
+  // The next page comes late
+  const late = Promise.withResolvers<void>();
+  await anna.page.route(/\.js$/, (route) => late.promise.then(() => route.continue()));
+  await anna.tap('Pay $20');
+  await until(() => !!business.business.documents.read(`users/${member(business)}/groups/tried`));
+  await anna.page.waitForTimeout(300);
+  assert.equal(await anna.page.getByText('This isn’t open to you').count(), 0);
+  late.resolve();
+  await anna.see('Your booking has been confirmed.');
 });
 
 journey('without card keys, members read where they can book, and staff what is missing', async ({ business, person }) => {

@@ -168,12 +168,17 @@ export class BookingCrud {
   });
   protected readonly bookable = computed(() => this.selection()?.bookable);
   private readonly asMet = asMet('bookables');
-  /** What keeps out this person, who may have the address from a friend. */
-  protected readonly closed = computed(() => {
+  /** Undefined until it is known. */
+  private readonly rule = computed((): VisibilityRule | null | undefined => {
     const { bookable, items = [] } = this.selection() ?? {};
-    if (!bookable || this.asMet.loading() || !this.auth.viewerKnown()) return null;
+    if (!bookable || this.asMet.loading() || !this.auth.viewerKnown()) return undefined;
     const isOpen = (rule: VisibilityRule) => isOpenToGroups(rule, this.auth.mygroups(), { allIsEveryone: true });
     return [{ ...this.asMet(bookable), availableAt: null }, ...items].find((rule) => !isOpen(rule)) ?? null;
+  });
+  /** What keeps out this person, who may have the address from a friend. Who was let in stays: what they book may close it to them. */
+  protected readonly closed = linkedSignal<{ of: string; rule: VisibilityRule | null | undefined }, VisibilityRule | null | undefined>({
+    source: () => ({ of: this.address(), rule: this.rule() }),
+    computation: ({ of, rule }, before) => (before?.value === null && before.source.of === of ? null : rule),
   });
   protected readonly settings = this.orders.checkoutSettings;
   protected readonly waiting = {
