@@ -60,6 +60,7 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
   await back(sam);
   await answer(sam, 'Save');
   await sam.isAt('#/products/manager');
+  await until(() => all(business, 'products').length > 0);
   assert.deepEqual(
     all(business, 'products').map(({ title }) => title),
     ['Strap'],
