@@ -174,45 +174,51 @@ journey('who has never bought here pays by card, and has the order', async ({ bu
   assert.deepEqual(all(business, cartPath(uid)), []);
 });
 
-journey('a parcel goes abroad by a way that gets there', async ({ business, person }) => {
-  const locations = all(business, 'location/location/locations').map(({ id }) => id);
-  const ways = { Parcel: ['Australia'], Airmail: ['Norway', 'Sweden'] };
-  await business.documents.write(
-    Object.entries(ways).map(([name, restrictToCountries], index) =>
-      set(`${shippingMethodsPath}/${name}`, {
-        ...newShippingMethod(locations),
-        id: name,
-        name,
-        index,
-        price: 9 + index,
-        restrictToCountries,
-      }),
-    ),
-  );
-  await sell(business, { allowedUnpaidOrderingGroups: ['all'], requireShippingSelection: true });
-  const anna = await person('member', { at: '#/checkout' });
-  await anna.see('Cart empty');
-  const uid = member(business);
-  await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
-  await anna.see('Norway, Sweden');
-  await anna.tap('Parcel');
-  const oslo = { ...newShippingAddress(), id: 'oslo', streetAddress: '1 Fjord Road', city: 'Oslo', country: 'Norway', default: true };
-  await business.documents.write([set(`users/${uid}/shippingAddresses/oslo`, oslo)]);
-  await anna.see("Doesn't go to Norway");
-  await anna.seeNoMore('Totals');
-  await anna.tap('Add address');
-  await anna.fill('Address', '12 Long Road');
-  await anna.fill('City', 'Perth');
-  await anna.fill('Postcode', '6000');
-  await anna.tap('Add');
-  await anna.see('Totals');
-  await anna.tap('Fjord Road');
-  await anna.tap('Airmail');
-  await anna.tap('Order, pay $60 later');
-  await anna.isAt('#/thanks?mode=product');
-  const [order] = all(business, 'orders');
-  assert.partialDeepStrictEqual(order, { price: 60, shippingMethod: { name: 'Airmail' }, shippingAddress: { city: 'Oslo' } });
-});
+journey(
+  'where nothing can be sent, nobody is asked to choose how, and a parcel goes abroad by a way that gets there',
+  async ({ business, person }) => {
+    await sell(business, { allowedUnpaidOrderingGroups: ['all'], requireShippingSelection: true });
+    const anna = await person('member', { at: '#/checkout' });
+    await anna.see('Cart empty');
+    const uid = member(business);
+    await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
+    await anna.tap('Order');
+    await anna.page.locator('ion-toast', { hasText: 'No shipping method is offered here right now. Please ask staff.' }).waitFor();
+
+    const locations = all(business, 'location/location/locations').map(({ id }) => id);
+    const ways = { Parcel: ['Australia'], Airmail: ['Norway', 'Sweden'] };
+    await business.documents.write(
+      Object.entries(ways).map(([name, restrictToCountries], index) =>
+        set(`${shippingMethodsPath}/${name}`, {
+          ...newShippingMethod(locations),
+          id: name,
+          name,
+          index,
+          price: 9 + index,
+          restrictToCountries,
+        }),
+      ),
+    );
+    await anna.see('Norway, Sweden');
+    await anna.tap('Parcel');
+    const oslo = { ...newShippingAddress(), id: 'oslo', streetAddress: '1 Fjord Road', city: 'Oslo', country: 'Norway', default: true };
+    await business.documents.write([set(`users/${uid}/shippingAddresses/oslo`, oslo)]);
+    await anna.see("Doesn't go to Norway");
+    await anna.seeNoMore('Totals');
+    await anna.tap('Add address');
+    await anna.fill('Address', '12 Long Road');
+    await anna.fill('City', 'Perth');
+    await anna.fill('Postcode', '6000');
+    await anna.tap('Add');
+    await anna.see('Totals');
+    await anna.tap('Fjord Road');
+    await anna.tap('Airmail');
+    await anna.tap('Order, pay $60 later');
+    await anna.isAt('#/thanks?mode=product');
+    const [order] = all(business, 'orders');
+    assert.partialDeepStrictEqual(order, { price: 60, shippingMethod: { name: 'Airmail' }, shippingAddress: { city: 'Oslo' } });
+  },
+);
 
 journey('whose order could not be saved after paying hears that, and that the money comes back', async ({ business, person }) => {
   await sell(business, { allowedPaidOrderingGroups: ['all'] });
@@ -420,7 +426,7 @@ journey('a member pays with what they have collected', async ({ business, person
   await anna.tap('Shirt (2)');
   await anna.tap('Use reward');
   await anna.see('using 4 points');
-  await anna.tap('Order, pay $50 later');
+  await anna.tap('Order');
   await anna.see('What it opens is yours as soon as it has been paid.');
   assert.equal(all(business, 'orders')[0]!['price'], 50);
   assert.equal(business.business.documents.read(balancesPath(uid))!['visits'], 1);

@@ -119,6 +119,12 @@ export class CheckoutPage {
       country: this.location()?.address.country ?? '',
     }),
   );
+  /** Instead of a choice, where there is none: only staff can help then. */
+  protected readonly noMethod = computed(() =>
+    this.shipping.loading() || this.methods().some(({ disabled }) => !disabled)
+      ? null
+      : `No ${this.settings()!.shippingName} method is offered here right now. Please ask staff.`,
+  );
   /** What somebody has to know before they choose it. */
   protected methodNote(method: ShippingMethodRecord): string | null {
     if (method.disabled) return method.disabledMessage;
@@ -205,7 +211,8 @@ export class CheckoutPage {
   private async isReady(): Promise<boolean> {
     if (this.orders.sendPayDisabled()) return true;
     const method = this.shipping.selectedShippingMethod();
-    if (!method) await this.toMissing('#shipping', `Please choose one under “${asTitle(this.settings()!.shippingName)}” first.`);
+    const choose = `Please choose one under “${asTitle(this.settings()!.shippingName)}” first.`;
+    if (!method) await this.toMissing('#shipping', this.noMethod() ?? choose);
     else if (this.orders.shippingAddress()) await this.toMissing('#shipping', this.methodNote(method) ?? 'Please choose another way.');
     else if (this.shipping.shippingAddresses().length) await this.toMissing('#address', 'Please choose an address first.');
     else await this.manageShippingAddresses();
