@@ -21,12 +21,8 @@ const subscriptionsHelp: Help = {
   paragraphs: [
     'Welcome to the subscriptions manager',
     'The subscriptions manager displays the records of subscriptions created and users subscribed to them.',
-    'Once a user has purchased a subscription, the name of the subscribable, the name of the user, and the date and time they subscribed will be displayed. You can click on a subscription to view more details, change plans, pause the subscription, or unsubscribe the user.',
-    'The Status section allows you to filter subscriptions according to status. You can click on the tabs to switch between viewing all, active, and cancelled subscriptions.',
-    'The Subscribables section allows you to filter subscriptions according to the type of subscribable. The tabs will display all subscribables you created; click on the tabs to switch between them.',
-    "The :card: Payments manager button in the Helpers section is a tool that allows you to review each subscription's payments and whether they have failed or succeeded.",
-    'The :checkmark-circle: Stripe checker button in the Helpers section is a tool that checks each subscription in your app against active subscriptions on your Stripe account to ensure they are in sync. This then shows a list of all subscriptions which may have expired, been cancelled, or are overdue on Stripe.',
-    'The :download: Export button in the Helpers Section allows you to download a spreadsheet file of your subscriptions.',
+    'Once a user has purchased a subscription, the name of the subscribable, the name of the user, and the date and time they subscribed will be displayed.',
+    'The :download: button in the top right corner allows you to download a spreadsheet file of your subscriptions.',
     lessons,
   ],
   lessons: 'subscribables',
@@ -36,8 +32,6 @@ const paymentsHelp: Help = {
   paragraphs: [
     'Welcome to the payment manager',
     "The payment manager page allows you to review each subscription's payments and whether they have failed or succeeded.",
-    'You can click on the tabs to switch between viewing pending, completed, and failed payments.',
-    'Pressing the :archive: button in the top right corner will give you options to archive past transactions.',
     lessons,
   ],
   lessons: 'subscribables',

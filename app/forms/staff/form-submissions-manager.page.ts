@@ -7,6 +7,7 @@ import type { FormSubmissionRecord } from '#domain/forms/form';
 import { keptName } from '#domain/user-records';
 import { asTitle } from '#domain/users';
 import type { Help } from '../../kit/editor-help.modal';
+import { dateWriter } from '../../core/dates';
 import { copyAddress } from '../../core/live-copy';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
@@ -22,7 +23,7 @@ const help: Help = {
   paragraphs: [
     'Welcome to the submissions manager',
     'Here you review and manage the forms that members have submitted at your location.',
-    'Each row shows the name of the member, the form, and the status that the submission has reached.',
+    'Each row shows the name of the member, the form, when it was sent, and the status that the submission has reached.',
     'Press a status to see only the submissions that stand there. The :close: button shows all of them again.',
     'Press a submission to see its answers, to move it on to the next status, or to archive it.',
     'The :archive-outline: button at the top right archives all the submissions that are listed.',
@@ -56,7 +57,9 @@ const help: Help = {
               [heading]="(submission.status ? asTitle(submission.status) + ' - ' : '') + keptName(submission.name || submission.email)"
               [line]="submission.form?.name"
               (press)="seeFormDetail(submission)"
-            />
+            >
+              <p>{{ date(submission.submissionTime) }}</p>
+            </app-list-row>
           }
         </ion-list>
         <app-show-more [of]="queue" />
@@ -68,6 +71,7 @@ const help: Help = {
 })
 export class FormSubmissionsManager {
   protected readonly asTitle = asTitle;
+  protected readonly date = dateWriter();
   protected readonly keptName = keptName;
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
