@@ -299,6 +299,14 @@ journey('who sees old figures hears it once, and books with the next press', asy
   await anna.tap('Join the waitlist');
   await anna.page.waitForURL(/id=yoga&status=request/);
   assert.partialDeepStrictEqual(all(business, 'bookings')[0], { status: 'request', number: 3, firstName: 'Ben', paid: false });
+
+  // Where it has to be paid at once, the one button says both
+  await offer(business, yoga([{ capacity: 2 }], { ...terms, inappPayment: 'required' }));
+  await anna.open('#/bookables/yoga/class0/newbooking');
+  await anna.fill('Number of people', '2');
+  await anna.see('Pay $40');
+  await anna.fill('Number of people', '3');
+  await anna.see('Join the waitlist, pay $60');
 });
 
 journey('an appointment is moved by choosing a time, never by a link', async ({ business, person }) => {

@@ -28,7 +28,7 @@ import { asTitle } from '#domain/users';
         }
         @if (offersPay()) {
           <ion-button [disabled]="disabled()" [attr.aria-describedby]="payNote() ? 'pay-note' : null" (click)="pay.emit()">
-            Pay {{ total() }}
+            {{ waits() && !offersSend() ? deed() + ', pay' : 'Pay' }} {{ total() }}
           </ion-button>
         }
       </div>
@@ -71,6 +71,8 @@ import { asTitle } from '#domain/users';
 export class PayOrSendComponent {
   /** What people do without paying at once, as "Order". */
   readonly deed = input.required<string>();
+  /** Whoever pays may still not get it. Where there is no other button, this one says so. */
+  readonly waits = input(false);
   /** What they owe then, if that belongs on the button. */
   readonly later = input<string | null>();
   /** What it costs now, with what paying by card adds. Null while that isn't known. */
