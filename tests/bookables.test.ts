@@ -86,9 +86,10 @@ journey('a member finds a class, sees what they have booked already, and picks t
   await anna.tap('More');
   await anna.see('Class 11.');
   await anna.tap('Continue');
-  await anna.see('Please choose a class first.');
-
+  const note = anna.page.locator('ion-toast').filter({ hasText: 'Please choose a class first.' });
+  await note.waitFor();
   await anna.tap('Class 10.');
+  await note.waitFor({ state: 'detached', timeout: 1500 });
   await anna.tap('Beginners');
   await anna.see('There is nothing of this kind at the moment.');
   await anna.tap('Show all');
