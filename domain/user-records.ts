@@ -45,9 +45,9 @@ export interface UserRecord {
 /** Whether the app can tell somebody anything. Null: a record that isn't there. */
 export const hasAccount = (person: Pick<UserRecord, 'noAuth'> | null): boolean => !!person && !person.noAuth;
 
-/** Whoever knows an address can sign up with it. Who has bought something, or got their account from staff, is known. */
-export const mayBeStranger = ({ noAuth, validatedEmail, passwordUnknown, lastPurchase }: Partial<UserRecord>): boolean =>
-  !noAuth && !validatedEmail && !passwordUnknown && !lastPurchase;
+/** Whoever knows an address can sign up with it. Who got their account from staff is known, and so is who has paid here. */
+export const mayBeStranger = ({ noAuth, validatedEmail, passwordUnknown }: Partial<UserRecord>): boolean =>
+  !noAuth && !validatedEmail && !passwordUnknown;
 
 export interface TypedNames {
   firstName?: string;

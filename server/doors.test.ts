@@ -121,6 +121,7 @@ const functions = {
     'POST stripeExpressApp/notifications/reach',
     'POST stripeExpressApp/notifications/late',
     'POST stripeExpressApp/users/get',
+    'POST stripeExpressApp/users/havePaid',
     'POST stripeExpressApp/users/getByLastActive',
     'POST stripeExpressApp/users/getByEngagement',
     'POST stripeExpressApp/users/getByReward',

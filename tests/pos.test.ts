@@ -11,6 +11,7 @@ import { newProduct, newProductOption } from '#domain/products';
 import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/rewards';
 import { refuse } from '../server/documents/guards.ts';
 import { type Start, journey } from './browser.ts';
+import { until } from './person.ts';
 
 const hour = 60 * 60_000;
 const bookables = 'bookables/bookables/bookables';
@@ -104,14 +105,21 @@ journey('a guest buys a bit of everything', async (start) => {
 journey('staff at the till read that a stranger may have signed up with an address', async (start) => {
   const { business } = start;
   const [anna, ben] = [await business.member(), await business.member()];
-  await business.documents.write([{ type: 'merge', path: `users/${ben.uid}`, data: { lastPurchase: new Date() } }]);
+  // An order that was never paid says nothing of who made it
+  const order = (id: string, uid: string, paid: boolean) => ({ id, uid, price: 20, paid, paymentType: 'cash', cart: [], time: new Date() });
+  const orders = [order('a', anna.uid, false), order('b', ben.uid, true)];
+  await business.documents.write(orders.map((data) => ({ type: 'set', path: `orders/${data.id}`, data })));
+  for (const { uid } of [anna, ben]) await until(() => !!business.documents.read(`users/${uid}`)!['lastPurchase']);
   const staff = await start.person('staff', { at: '#/pos' });
   await staff.tap('Customer');
   await staff.fill('email', anna.email);
   await staff.see('Make sure that it is the right person');
+  const answered = staff.page.waitForResponse(/havePaid/);
   await staff.fill('email', ben.email);
-  await staff.seeNoMore('Make sure that it is the right person');
+  await answered;
   await staff.see(ben.email);
+  await staff.page.waitForTimeout(200);
+  await staff.seeNoMore('Make sure that it is the right person');
 });
 
 journey('what is a customer’s own goes with them', async (start) => {

@@ -197,6 +197,8 @@ export abstract class CloudOperations {
   internationalPhones = (phones: readonly string[], location: string | null) =>
     this.post<(string | null)[]>('users/internationalPhones', { phones, location });
   exchangeUidsForUsers = (uids: string[]) => this.post<UserRecord[]>('users/exchangeuids', { uids });
+  /** Those among them whose money has ever come in here. */
+  havePaid = (uids: readonly string[]) => firstValueFrom(this.post<string[]>('users/havePaid', { uids }));
   getUsersByGroup = (gid: string) => this.post<string[]>('users/get', { gid });
   getUsersLastActiveBefore = (days: number) => this.post<string[]>('users/getByLastActive', { days });
   getUsersEngagement = (id: string, time: number, date: Date | null) => this.post<string[]>('users/getByEngagement', { id, time, date });

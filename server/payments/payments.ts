@@ -17,6 +17,7 @@ import { noteCards } from './card-on-account.ts';
 import { chargeFunctions } from './charges.ts';
 import { watchCardService } from './failing-payments.ts';
 import { followNewKeys } from './new-keys.ts';
+import { hasPaid } from './has-paid.ts';
 import { invoiceEvents } from './invoice-events.ts';
 import { testProvider } from './test-provider.ts';
 import type { Confirmation, TestProvider } from './test-provider.ts';
@@ -40,6 +41,9 @@ import { enableWebhooks, webhookFunctions } from './webhooks.ts';
 
 /** How often a member can begin to pay. A script would try stolen cards, or ask the card service until it answers nobody here. */
 const beginnings = { most: 60, minutes: 60 };
+
+/** Of how many people staff can ask at once whether they have ever paid. */
+const mostAsked = 20;
 
 /** Card payments: the cloud functions that the app calls, answered by the provider that the business uses. */
 export async function addCardPayments(business: Business): Promise<void> {
@@ -142,6 +146,14 @@ export async function addCardPayments(business: Business): Promise<void> {
 
   const tries = new Limits(business.clock);
   const calls: CloudFunction[] = [
+    {
+      path: 'stripeExpressApp/users/havePaid',
+      who: 'staff',
+      run({ body: { uids } }) {
+        if (!Array.isArray(uids) || uids.length > mostAsked) throw new CallError(400, 'Who has paid?');
+        return uids.filter((uid) => typeof uid === 'string' && hasPaid(documents, uid));
+      },
+    },
     {
       path: 'stripe/intents/create',
       who: 'member',

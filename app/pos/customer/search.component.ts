@@ -1,10 +1,11 @@
-import { Component, inject } from '@angular/core';
+import { Component, computed, inject, resource } from '@angular/core';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonList } from '@ionic/angular/ion-list';
 import { isEmail } from '#domain/users';
 import { contactOf, mayBeStranger, nameOf } from '#domain/user-records';
 import { EmailEndingsComponent } from '../../accounts/email-endings.component';
 import { UserSearchPosService } from '../../accounts/user-search-pos.service';
+import { PaymentService } from '../../core/payment.service';
 import { EmptyComponent } from '../../kit/empty.component';
 import { ListRowComponent } from '../../kit/list-row.component';
 import { PosTransaction } from '../sale';
@@ -50,7 +51,7 @@ import { PosTransaction } from '../sale';
         <app-list-row opens icon="add-circle" heading="Add user" [line]="search.email()" (press)="pos.addDesignation.set(true)" />
       }
     </ion-list>
-    @if (search.email() && search.displaySearch() && search.users().some(mayBeStranger)) {
+    @if (isUnsure()) {
       <p class="muted" role="status">Nobody has confirmed this address yet. Make sure that it is the right person.</p>
     }
     @if (search.none() && !search.email()) {
@@ -72,11 +73,24 @@ import { PosTransaction } from '../sale';
 })
 export class CustomerSearchComponent {
   protected readonly contactOf = contactOf;
-  protected readonly mayBeStranger = mayBeStranger;
   protected readonly nameOf = nameOf;
   protected readonly pos = inject(PosTransaction);
   protected readonly search = inject(UserSearchPosService);
   protected readonly isEmail = isEmail;
+
+  private readonly unconfirmed = computed(
+    () => (this.search.email() && this.search.displaySearch() ? this.search.users().filter(mayBeStranger) : []).map(({ id }) => id),
+    { equal: (a, b) => a.join() === b.join() },
+  );
+  private readonly payments = inject(PaymentService);
+  private readonly paid = resource({
+    params: () => (this.unconfirmed().length ? this.unconfirmed() : undefined),
+    loader: ({ params }) => this.payments.havePaid(params),
+  });
+  /** Also when nobody can say who has paid. */
+  protected readonly isUnsure = computed(
+    () => !!this.paid.error() || (this.paid.hasValue() && this.unconfirmed().some((uid) => !this.paid.value()!.includes(uid))),
+  );
   protected readonly fields = [
     { placeholder: 'first', type: 'text', text: this.search.firstName },
     { placeholder: 'last', type: 'text', text: this.search.lastName },
