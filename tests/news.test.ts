@@ -86,6 +86,14 @@ journey('staff see what is new, once', async ({ business, person }) => {
   await sam.see('New');
   await sam.open('#/announcements');
   await sam.see(/You are currently on version/);
+  await sam.see('Learn your app in short films');
+  const names = await sam.page.locator('app-announcements app-list-row h3').allTextContents();
+  const news = releases.flatMap((release) => release.news.map(({ name }) => name));
+  assert.deepEqual(
+    names.map((name) => name.trim()),
+    news,
+    'what matters most comes first',
+  );
   await sam.tap('Learn your app in short films');
   await film(sam).waitFor();
   await sam.tap('Back');
