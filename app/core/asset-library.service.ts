@@ -127,11 +127,17 @@ export class AssetLibrary {
     const assets = this.collection<PlatformAssetRecord>('assets')!;
     if (!assetId) return { asset: assets.doc(), known: null };
     const first = assets.doc(assetId);
-    const there = await first.get();
+    const [there, isNamed] = await Promise.all([first.get(), this.isShared() && this.isNamed(assetId)]);
     if (there ? this.isOwn(there) : !this.isShared()) return { asset: first, known: there };
     const second = assets.doc(`${assetId}-${this.place().libraryApp ?? this.connector.appId}`);
     const known = await second.get();
-    return { asset: known || there ? second : first, known };
+    return { asset: known || there || isNamed ? second : first, known };
+  }
+
+  /** What stood there is gone. Another one in its place would come with the packages that others have made of it. */
+  private async isNamed(asset: string): Promise<boolean> {
+    const packages = await this.collection<PlatformPackageRecord>('packages')!.where('ids', 'array-contains', asset).get();
+    return packages.some((one) => !this.isOwn(one));
   }
 
   /**

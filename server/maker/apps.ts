@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Data } from '#domain/documents';
 import { appMark, isOtherApp, type LibraryPlace, readable } from '#domain/library/apps';
 import { type Business, CallError } from '../business.ts';
+import { refuse } from '../documents/guards.ts';
 
 /** Who asks learns that the installation is there and knows their key, and how it calls itself. */
 export const knownPath = 'library/known';
@@ -57,6 +58,20 @@ export async function addApps(business: Business) {
     path: knownPath,
     who: 'app',
     run: () => ({ url: business.url }),
+  });
+
+  // What is gone from a package doesn't come back as something else
+  maker.guard('users/{agent}/assets/{id}', ({ params, before, after, caller }) => {
+    if (before || !after || !isOtherApp(caller?.uid)) return;
+    const id = params['id']!;
+    // Where each app goes that finds an id taken
+    const whose = /-(app-\w+)$/.exec(id)?.[1];
+    if (whose === caller!.uid) return;
+    if (whose) refuse('This ID is for another app. Please choose another one.');
+    const where = [{ field: 'ids', op: 'array-contains' as const, value: id }];
+    const packages = maker.query({ collection: `users/${params['agent']}/packages`, where, order: [] });
+    if (packages.some(({ appOriginId }) => appOriginId !== caller!.uid))
+      refuse('A package of another app has this ID. Please choose another one.');
   });
 
   // Whatever an app writes there, it can't pass for another one, nor can a copy that is made here

@@ -76,6 +76,13 @@ test('two studios share a library, and neither changes what the other has offere
   assert.equal(maker.maker.read(`${assets}/ours`)!['appOriginId'], south.app);
   await asSouth.maker.doc(`${assets}/ours`).delete();
 
+  // Nor does it take the place of what has gone from another one's package
+  await asNorth.maker.doc(`${packages}/all`).update({ ids: ['group', 'gone'] });
+  for (const id of ['gone', `group-${north.app}`])
+    await assert.rejects(asSouth.maker.doc(`${assets}/${id}`).set(offer('Ours')), /this ID/i);
+  await asSouth.maker.doc(`${assets}/gone-${south.app}`).set(offer('Ours'));
+  await asNorth.maker.doc(`${assets}/gone`).set(offer('Back'));
+
   // What only one app could read would close the library's pages in all of them
   const question = { key: 'url', type: 'string', value: 'https://south.example.com' };
   const odd = { name: { a: 1 }, type: 5, mergeFields: [null, question], mutualAssetSkipIds: null, installed: true, asset: [1], newer: 1 };
