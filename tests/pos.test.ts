@@ -31,6 +31,18 @@ function stock({ business }: Start, more: Record<string, Data>) {
   return business.documents.write(writes.map(([path, data]) => ({ type: 'merge', path, data })));
 }
 
+journey('staff at the till read that there are more with half a name than they see', async (start) => {
+  const names = ['ada', 'adam', 'adele', 'adil', 'adnan', 'adrian'];
+  await stock(start, Object.fromEntries(names.map((firstName) => [`users/${firstName}`, { uid: firstName, firstName, lastName: 'lee' }])));
+  const sam = await start.person('staff', { at: '#/pos' });
+  await sam.tap('Customer');
+  await sam.fill('first', 'ad');
+  await sam.see('Type more of the name to see others.');
+  await sam.fill('first', 'adr');
+  await sam.see('Adrian Lee');
+  await sam.seeNoMore('Type more of the name to see others.');
+});
+
 journey('a guest buys a bit of everything', async (start) => {
   const { documents } = start.business;
   const time = dayjs().add(2, 'day').hour(9).startOf('hour').toDate();

@@ -5,7 +5,7 @@ import { live } from '../core/live';
 import { DATABASE } from '../platform/hosts';
 import { fitting, orWhoBeginsWith } from './people-sought';
 
-/** Whoever finds more has to say more. */
+/** Whoever finds as many has to say more. */
 const most = 5;
 
 /** Finds members by their names, or whole numbers or addresses. What was found on one page still stands on the next. */
@@ -31,6 +31,8 @@ export class UserSearchPosService {
     this.sought,
     () => most,
   );
+  /** Whether whoever is sought may not be among them, though they are a member. */
+  readonly mayBeMore = computed(() => this.displaySearch() && this.users().length === most);
   /** Whether there is nobody like that. */
   readonly none = computed(() => this.displaySearch() && !this.users.loading() && !this.users.error() && !this.users().length);
 

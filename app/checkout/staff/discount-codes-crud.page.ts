@@ -84,8 +84,11 @@ const help: Help = { paragraphs: [], lessons: 'discount' };
               @if (search.users.loading()) {
                 <p class="muted">Searching …</p>
               } @else {
-                <p class="none">No matching users found, please try again or complete as guest</p>
+                <p class="none">Nobody found.</p>
               }
+            }
+            @if (search.mayBeMore()) {
+              <p class="muted">These are the first that fit. Type more of the name to see others.</p>
             }
           }
         }

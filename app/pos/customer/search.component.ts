@@ -56,6 +56,8 @@ import { PosTransaction } from '../sale';
     }
     @if (search.none() && !search.email()) {
       <p class="muted" role="status">No member found. Numbers have to be complete. For somebody new, type their email, too.</p>
+    } @else if (search.mayBeMore()) {
+      <p class="muted" role="status">These are the first that fit. Type more of the name to see others.</p>
     } @else if (!search.displaySearch()) {
       <p class="muted">Type a name or a whole number to find a member.</p>
     }
