@@ -152,7 +152,6 @@ journey('who books or cancels reads so on the page, and no message about it cove
     socket.on('framereceived', ({ payload }) => void (hasCome ||= String(payload).includes('/booking-details?id='))),
   );
   await anna.page.reload();
-  await anna.see('10 places left'); // a tab is called “Book”, too
   await anna.tap('Book');
   await anna.see('Your booking has been confirmed.');
   await anna.see('Yoga - Flow');
@@ -325,8 +324,7 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
     ongoingOptions: { ...ongoingOptions, bookableItems: [talk] },
   });
   const anna = await person('member', { at: `#/bookables/advice/talk/newbooking?date=${first.toISOString()}`, zone: 'UTC' });
-  // The tab bar has a "Book" of its own, and is there first
-  await anna.page.locator('app-pay-or-send').getByRole('button', { name: 'Book' }).click();
+  await anna.tap('Book');
   await anna.page.waitForURL(/id=advice&status=confirmed/);
   const [{ id }] = all(business, 'bookings') as [BookingRecord];
   await anna.open(`#/booking-details?id=${id}&date=${second.toISOString()}&change=true`);

@@ -194,8 +194,17 @@ export class Person {
     const whole = [tab, named(name), select, early];
     // "Add" may be drawn a moment after "Add card"
     await Promise.any(whole.map((one) => one.filter({ visible: true }).first().waitFor({ timeout: 250 }))).catch(() => null);
+    let tabsFrom = 0;
     for (const end = Date.now() + patience; ;) {
       const found = await this.find(name, ...whole, tabNamed(asWords(name)), named(asWords(name)), text);
+      // The page's own button may be drawn a moment after the one in the tab bar
+      if (await found.and(this.page.locator('app-tabbar *')).count()) {
+        tabsFrom ||= Date.now() + 1000;
+        if (Date.now() < tabsFrom) {
+          await pause(50);
+          continue;
+        }
+      }
       try {
         const control = (await ((await tab.count()) ? tab.first() : found).elementHandle({ timeout: 2000 }))!;
         // None from before a reload can be compared
