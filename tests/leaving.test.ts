@@ -219,6 +219,11 @@ journey(
     await sam.tap('Intervals');
     await sam.tap('Add Interval');
     await sam.see('It isn’t added yet.');
+    // The first one goes back to the sequence
+    await back(sam);
+    await answer(sam, 'Save');
+    await sam.seeNoMore('It isn’t added yet.');
+    await sam.see('Squats');
     await back(sam);
     await answer(sam, 'Save');
     await sam.seeNoMore('Squats');

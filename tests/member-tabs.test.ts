@@ -197,6 +197,8 @@ journey('staff read what was written about a member, and come back to the same n
   await sam.tap('Actions');
   await sam.see('Delete');
   await sam.page.goBack();
+  await sam.seeNoMore('Delete');
+  await sam.page.goBack();
   await sam.page.reload();
   await listed('Slower now', 'Strong start', 'Sleep well');
   assert.equal(documents.query({ collection: notesPath(uid), where: [], order: [] }).length, 5);

@@ -130,6 +130,13 @@ journey('a member follows an order, and reads its invoice', async ({ business, p
   for (const text of ['Linen Shirt (2)', '-$4', '$5.09', '$56', 'Invoice ID: abcde', 'bsb: 012. account number: 4711.']) {
     await anna.see(text);
   }
+  await anna.page.goBack();
+  await anna.seeNoMore('Invoice ID: abcde');
+  await anna.page.waitForTimeout(500);
+  await anna.see('Packed');
+  await anna.isAt('#/order-detail?id=abcdefgh');
+  await anna.page.goBack();
+  await anna.isAt('#/purchases');
 });
 
 journey('who has never bought here pays by card, and has the order', async ({ business, person }) => {

@@ -47,8 +47,11 @@ export function navigationOrder(navigation: NavController): { note(): void; rest
 /** By these the router finds the way back to a page that somebody doesn't leave after all. */
 const number = 'ɵrouterPageId';
 
-/** The router numbers the pages that it opens, but none that is opened by a typed address or a plain link. */
-export function numberTypedAddresses(router: Router): void {
+/**
+ * The router numbers the pages that it opens, but none that is opened by a typed address or a plain link. By these numbers the answered
+ * function tells whether the navigation that has begun is the browser's own Back, also after a reload.
+ */
+export function numberTypedAddresses(router: Router): () => boolean {
   let last = 0;
   router.events.subscribe((event) => {
     if (event instanceof NavigationEnd) last = history.state?.[number] ?? last;
@@ -56,4 +59,5 @@ export function numberTypedAddresses(router: Router): void {
   addEventListener('popstate', ({ state }) => {
     if (!state) history.replaceState({ [number]: ++last }, '');
   });
+  return () => router.currentNavigation()?.trigger === 'popstate' && history.state?.[number] < last;
 }

@@ -44,6 +44,7 @@ export class UnsavedWork {
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
   private readonly order = navigationOrder(this.navigation);
+  private readonly isOwnBack = numberTypedAddresses(this.router);
 
   private readonly works = new Set<Work>();
   /** What people have decided about on their way to another page; true is to be forgotten there. */
@@ -52,7 +53,6 @@ export class UnsavedWork {
 
   constructor() {
     addEventListener('beforeunload', (event) => this.changed().length && event.preventDefault());
-    numberTypedAddresses(this.router);
     this.router.events.subscribe((event) => {
       if (event instanceof NavigationEnd) {
         this.order.note();
@@ -81,6 +81,10 @@ export class UnsavedWork {
 
   /** Before another page is opened. */
   async mayOpen({ url }: RouterStateSnapshot): Promise<boolean> {
+    if (!this.asking && this.isOwnBack() && this.overlays.closeTop()) {
+      this.order.restore();
+      return false;
+    }
     if (!this.changed().length) return true;
     const { extras } = this.router.currentNavigation()!;
     const pages = pagesGivenUp(this.navigation, url, !!extras.replaceUrl);

@@ -27,6 +27,13 @@ type InputsOf<C> = {
   ]?: C[K] extends InputSignalWithTransform<unknown, infer W> ? W : C[K] extends InputSignal<infer V> ? V : never;
 };
 
+/** Whatever lies over the page, also what the control kit opens by itself. It isn't `presented` any more while it goes. */
+interface Layer extends HTMLElement {
+  presented: boolean;
+  backdropDismiss: boolean;
+  dismiss(data?: unknown, role?: string): Promise<boolean>;
+}
+
 interface Closed<D> {
   data?: D;
   /** "backdrop" or "gesture" when it was closed without an answer, else what the component or the button gave. */
@@ -128,6 +135,14 @@ export class Overlays {
       const controller = await this.loaded[kind];
       while (await controller?.dismiss(undefined, 'backdrop').catch(() => false));
     }
+  }
+
+  /** For Back, which takes away what was opened last. Whether there was anything; a question that needs an answer stays. */
+  closeTop(): boolean {
+    const layers = document.querySelectorAll<Layer>('ion-alert, ion-action-sheet, ion-popover, ion-modal');
+    const top = [...layers].findLast(({ presented }) => presented);
+    if (top?.backdropDismiss) void top.dismiss(undefined, 'backdrop');
+    return !!top;
   }
 
   async topModal(): Promise<HTMLIonModalElement | undefined> {
