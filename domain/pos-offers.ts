@@ -37,7 +37,7 @@ function isPlaceOfFriend(line: ProductLine | BookingLine, lines: readonly (Produ
   return !!first && first.id !== line.id;
 }
 
-/** So ends what staff read where points were spent elsewhere since they pressed "Submit". Their till takes the reward out then. */
+/** So ends what staff read where points were spent elsewhere since they read the price. Their till takes the reward out then. */
 export const spentElsewhere = 'Please look at the new price.';
 
 /** What is left of somebody's balances beside the rewards that they use for these lines. */

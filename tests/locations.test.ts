@@ -8,6 +8,7 @@ import { firstLocation } from '../server/seed/documents.ts';
 import { journey, type Start } from './browser.ts';
 import { put } from './business.ts';
 import { Person, until } from './person.ts';
+import { submitSale } from './till.ts';
 
 const photo = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>';
 const place = (id: string, name: string, changes: Partial<LocationRecord> = {}) => ({
@@ -211,11 +212,11 @@ journey('the till stays in Dover while its owner works in Calais on the phone', 
   const tab = new Person(await till.page.context().newPage());
   await tab.page.goto(`${business.url}/#/location/manager`);
   await tab.tap('Work at Calais');
-  await till.tap('Submit');
+  await submitSale(till);
   await till.see('This sale was begun at Dover.');
   await till.tap('OK');
   await tab.tap('Work at Dover');
-  await till.tap('Submit');
+  await submitSale(till);
   await till.see('Transaction complete');
   const [order] = documents.query({ collection: 'orders', where: [], order: [] });
   assert.equal(order!['location'], firstLocation);
@@ -310,7 +311,7 @@ journey('a studio closes: its people are asked about first, and what is left on 
   await phone.tap('Guest');
   await phone.tap('cash');
   await phone.tap('Review');
-  await phone.tap('Submit');
+  await submitSale(phone);
   await phone.see('This sale was begun at a location that is deleted by now.');
 
   // The only one stays, and nobody's booking is cancelled for that
@@ -325,7 +326,7 @@ journey('a studio closes: its people are asked about first, and what is left on 
   await documents.write([place('como', 'Como')]);
   await phone.tap('OK');
   await phone.see('Como');
-  await phone.tap('Submit');
+  await submitSale(phone);
   await phone.see('Transaction complete');
   await until(() => documents.query({ collection: 'orders', where: [], order: [] })[0]?.['location'] === 'como');
 });

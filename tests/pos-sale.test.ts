@@ -13,6 +13,7 @@ import { journey, type Start } from './browser.ts';
 import { put } from './business.ts';
 import { cardService } from './card-service.ts';
 import { Person } from './person.ts';
+import { submitSale } from './till.ts';
 import { allDone } from './wait-for-jobs.ts';
 
 const hour = 60 * 60_000;
@@ -91,7 +92,7 @@ journey('staff sell a mug and a class by saved card, and the member sees them', 
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Review');
   await staff.see('$31.55');
-  await staff.tap('Submit');
+  await staff.tap('Charge $31.55');
   await staff.see('Transaction complete');
   await staff.tap('OK');
   await staff.see('Add to transaction');
@@ -127,7 +128,7 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.tap('No funds');
   await staff.tap('Add card');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see(/Could not add card\.\s+Your card has insufficient funds\./);
   await staff.tap('OK');
   for (const problem of [/status of 402/, /insufficient funds/]) await staff.expectProblem(problem);
@@ -140,7 +141,7 @@ journey('somebody new buys with another card after one that was refused, and not
   await staff.tap('Mastercard');
   await staff.tap('Add card');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   assert.deepEqual(await charges(), [[1097, 0]], 'with the fee that every card has');
   const [order] = all('orders');
@@ -167,7 +168,7 @@ journey('a card whose bank asks first pays at the till, as soon as its owner say
   await staff.tap('Asks first');
   await staff.tap('Add card');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.tap("Yes, it's me");
   await staff.tap("No, it's not");
   await staff.see(/Error processing payment on card\.\s+We are unable to authenticate your payment method\./);
@@ -175,7 +176,7 @@ journey('a card whose bank asks first pays at the till, as soon as its owner say
   for (const problem of [/status of 402/, /status of 402/, /unable to authenticate/]) await staff.expectProblem(problem);
   assert.deepEqual([await charges(), all('orders')], [[], []]);
 
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.tap("Yes, it's me");
   await staff.see('Transaction complete');
   await allDone(start.business);
@@ -214,7 +215,7 @@ journey('after a lost answer the next customer pays by their own new card, and o
 
   await sellByNewCard('Amex');
   isLost = true;
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Could not add card.');
   await staff.tap('OK');
   isLost = false;
@@ -225,7 +226,7 @@ journey('after a lost answer the next customer pays by their own new card, and o
   await staff.tap('Remove User');
   await chooseBen();
   await typeCard('Mastercard');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual([await charges(), await brandsOf(uid), await brandsOf(ben.uid)], [[[1097, 0]], ['amex', 'visa'], ['mastercard']]);
@@ -236,14 +237,14 @@ journey('after a lost answer the next customer pays by their own new card, and o
   await sellByNewCard('Works');
   await staff.tap("Don't charge card");
   isLost = true;
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Not saved');
   await staff.see(/^Card: /);
   await staff.tap('OK');
   isLost = false;
   staff.problems.length = 0;
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 2]);
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   assert.deepEqual([await charges(), all('orders').length, await brandsOf(ben.uid)], [[[1097, 0]], 2, ['visa', 'mastercard']]);
 });
@@ -286,7 +287,7 @@ journey(
       ]);
       await route.fulfill({ response: answer });
     });
-    await staff.tap('Submit');
+    await submitSale(staff);
     await staff.see(/They have booked it already, and not paid yet\. It is disabled\./);
     assert.deepEqual(await charges(), []);
     await staff.tap('Book anyway');
@@ -323,12 +324,12 @@ journey(
       },
       { times: 1 },
     );
-    await staff.tap('Submit');
+    await submitSale(staff);
     await staff.see(/They have 1 of the 2 .* that this takes/);
     await staff.tap('OK');
     await staff.expectProblem(/that this takes/);
     await staff.see('$10.97');
-    await staff.tap('Submit');
+    await submitSale(staff);
     await staff.see('Transaction complete');
     const [back, ...paid] = (await charges()).sort(([a]: number[], [b]: number[]) => a! - b!);
     assert.equal(back![0], back![1]);
@@ -351,7 +352,7 @@ journey('whatever breaks, one charge and one sale', async (start) => {
     },
     { times: 1 },
   );
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Nobody knows yet whether this went through.');
   await staff.tap('OK');
   for (const problem of [/ERR_FAILED/, /ERR_FAILED/, /Nobody knows yet/]) await staff.expectProblem(problem);
@@ -362,13 +363,13 @@ journey('whatever breaks, one charge and one sale', async (start) => {
   documents.guard('orders/{id}', () => {
     if (broken) refuse('The disk is full.');
   });
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('The card was charged, but this could not be saved.');
   await staff.tap('OK');
   await staff.expectProblem(/The disk is full/);
   await staff.see('Not saved yet');
   broken = false;
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
@@ -387,7 +388,7 @@ journey('while the card service is away, the till goes on for cash, and no other
 
   const staff = await mugByCard(start, uid);
   service.turn('off');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Nobody knows yet whether this went through.');
   await staff.tap('OK');
   for (const problem of [/status of 502/, /Nobody knows yet/]) await staff.expectProblem(problem);
@@ -397,10 +398,10 @@ journey('while the card service is away, the till goes on for cash, and no other
   await staff.tap('Remove Manage payment');
   await staff.tap('Paid with "Cash"');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   service.turn('fine');
-  await other.tap('Submit');
+  await submitSale(other);
   await other.see('Transaction complete');
   assert.partialDeepStrictEqual(all('orders'), [{ paymentType: 'cash', price: 10.37 }]);
   assert.deepEqual([all('orders').length, service.all('charges')], [1, []]);
@@ -418,17 +419,17 @@ journey('what one tab has sold the other one sells no more, and says so; what is
   await staff.tap('Charge "visa 4242"');
   await staff.tap('Review');
   const [other, third] = [await otherTab(staff, start), await otherTab(staff, start)];
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   assert.deepEqual(await charges(), [[3155, 0]]);
 
   await addMug(other);
   await other.tap('Review');
-  await other.tap('Submit');
+  await submitSale(other);
   await other.see(/Sold already, and not sold again:\s+Mug \(1\), Anna Berg\s+Yoga \(tonight\), Anna Berg/i);
   assert.deepEqual(await charges(), [[1097, 0], [3155, 0]]); // prettier-ignore
 
-  await third.tap('Submit');
+  await submitSale(third);
   await third.see(/Yoga \(tonight\), Anna Berg/i);
   assert.equal((await charges()).length, 2);
   const [first, second] = all('orders').map(({ id }) => String(id)).sort(); // prettier-ignore
@@ -447,7 +448,7 @@ journey('two tabs that sell the same for cash at once store it once', async (sta
     await tab.tap('Paid with "Cash"');
     await tab.tap('Review');
   }
-  await Promise.all([staff, other].map((tab) => tab.tap('Submit')));
+  await Promise.all([staff, other].map((tab) => submitSale(tab)));
   await Promise.all([staff, other].map((tab) => tab.see('Transaction complete')));
   assert.deepEqual(all('orders').map(({ price }) => price), [10.37]); // prettier-ignore
 });
@@ -459,7 +460,7 @@ journey('who empties one tab gives back nothing that the other one is selling', 
     if (broken) refuse('The disk is full.');
   });
   const staff = await mugByCard(start, uid);
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.tap('OK');
   await staff.expectProblem(/The disk is full/);
   const other = await otherTab(staff, start);
@@ -471,7 +472,7 @@ journey('who empties one tab gives back nothing that the other one is selling', 
   assert.deepEqual(await charges(), [[1097, 0]]);
 
   broken = false;
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await allDone(start.business);
   assert.deepEqual([await charges(), all('orders').length], [[[1097, 0]], 1]);
@@ -484,12 +485,12 @@ journey('who changes the basket after it was paid begins a new sale', async (sta
     if (broken) refuse('The disk is full.');
   });
   const staff = await mugByCard(start, uid);
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.tap('OK');
   await staff.expectProblem(/The disk is full/);
   broken = false;
   await staff.tap('Remove fees');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await allDone(start.business);
   assert.deepEqual([await charges(), all('orders').map(({ price }) => price)], [[[1037, 0], [1097, 1097]], [10.37]]); // prettier-ignore
@@ -510,7 +511,7 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.tap('As');
   await staff.tap('invoice (note)');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual(await charges(), []);
@@ -526,7 +527,7 @@ journey('a card is typed in, then cash is chosen, and no card is charged', async
   await staff.tap('Customer');
   await staff.tap('Add');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   assert.deepEqual(all(`users/${uid}/staffNotes`).map(({ content }) => content), ['likes tea']); // prettier-ignore
 });
@@ -573,7 +574,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('tonight');
   await staff.tap('Add to transaction');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('"gold" needs an address. Please choose one under “Customer”.');
   await staff.tap('OK');
   await staff.tap('Customer');
@@ -582,7 +583,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.fill('Address', '12 Long Road');
   await staff.tap('Save');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Must select a customer and payment card on account to subscribe with POS.');
   await staff.tap('OK');
   assert.deepEqual(all('bookings'), [], 'nobody leaves with a class that is not paid');
@@ -591,7 +592,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('Review');
   await staff.see('$69.88');
   await staff.see('Then each month');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await staff.tap('OK');
   await business.documents.settled();
@@ -610,7 +611,7 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.fill('first', 'Bo');
   await staff.tap('Guest checkout');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   assert.partialDeepStrictEqual(all('formSubmissions'), [{ uid: null, name: 'Bo', formId: 'waiver' }]);
   await staff.tap('OK');
@@ -630,11 +631,11 @@ journey('a subscription and a form go to a member, and a form to a guest', async
   await staff.tap('12 Long Road');
   await staff.tap('Charge "visa 3184"');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('They have "gold" already, for $49 each month.');
   await staff.tap('Cancel');
   assert.deepEqual(await charges(), first);
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.tap('Sell anyway');
   await staff.tap("Yes, it's me");
   await staff.see('Transaction complete');
@@ -662,7 +663,7 @@ journey('what the till sends by post has an address', async (start) => {
   await staff.tap('Manage addresses');
   await staff.tap('Post');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('"post" needs an address. Please choose one under “Customer”.');
   await staff.tap('OK');
   assert.deepEqual(await charges(), []);
@@ -671,7 +672,7 @@ journey('what the till sends by post has an address', async (start) => {
   await staff.fill('Address', '12 Long Road');
   await staff.tap('Save');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   assert.partialDeepStrictEqual(all('orders'), [{ shippingPrice: 9, shippingAddress: { streetAddress: '12 Long Road' } }]);
 });
@@ -683,7 +684,7 @@ journey('a sale is there again after a reload and on the way back, and a drink f
     if (broken) refuse('The disk is full.');
   });
   const staff = await mugByCard(start, uid, 360);
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.tap('OK');
   await staff.expectProblem(/The disk is full/);
   await staff.page.reload();
@@ -700,7 +701,7 @@ journey('a sale is there again after a reload and on the way back, and a drink f
   await staff.tap('Keep it');
   broken = false;
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.deepEqual([await charges(), all('orders').map((order) => order['uid'])], [[[1097, 0]], [uid]]);
@@ -713,7 +714,7 @@ journey('a sale is there again after a reload and on the way back, and a drink f
   await staff.see('$10.37');
   await staff.tap('Paid with "Cash"');
   await staff.tap('Review');
-  await staff.tap('Submit');
+  await submitSale(staff);
   await staff.see('Transaction complete');
   await staff.tap('OK');
   assert.equal(all('orders').filter(({ paymentType }) => paymentType === 'cash').length, 1);

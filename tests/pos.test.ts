@@ -12,6 +12,7 @@ import { balancesPath, newRewardProgram, newRule, programsPath } from '#domain/r
 import { refuse } from '../server/documents/guards.ts';
 import { type Start, journey } from './browser.ts';
 import { until } from './person.ts';
+import { submitSale } from './till.ts';
 
 const hour = 60 * 60_000;
 const bookables = 'bookables/bookables/bookables';
@@ -92,7 +93,7 @@ journey('a guest buys a bit of everything', async (start) => {
   await sam.tap('Paid with "Cash"');
   await sam.tap('Review');
   await sam.see('$89.74');
-  await sam.tap('Submit');
+  await submitSale(sam);
   await sam.see('Transaction complete');
 
   const all = (collection: string) => documents.query({ collection, where: [], order: [] });
@@ -176,7 +177,7 @@ journey('what is a customer’s own goes with them', async (start) => {
   await sam.tap('Paid with "Cash"');
   await sam.tap('Review');
   await sam.see('$30.37');
-  await sam.tap('Submit');
+  await submitSale(sam);
   await sam.see('1 of 1 places are taken.');
   await sam.tap('Book anyway');
   await sam.see('Transaction complete');
@@ -246,7 +247,7 @@ journey('the till says whose sale it still has, and whoever comes next begins an
   assert.deepEqual(business.documents.query({ collection: 'orders', where: [], order: [] }), []);
 });
 
-journey('a member pays the same whatever staff choose first, and after "Submit" no price changes', async (start) => {
+journey('a member pays the same whatever staff choose first, and once it is submitted no price changes', async (start) => {
   const { business } = start;
   const { documents } = business;
   const [anna, ben] = [await business.member(), await business.member()];
@@ -278,18 +279,18 @@ journey('a member pays the same whatever staff choose first, and after "Submit" 
   await sam.tap('Save');
   await sam.tap('Paid with "Cash"');
   await sam.tap('Review');
-  await sam.see('$18');
+  await sam.see('Take $18');
   let broken = true;
   documents.guard('orders/{id}', () => {
     if (broken) refuse('The disk is full.');
   });
-  await sam.tap('Submit');
+  await submitSale(sam);
   await sam.tap('OK');
   await sam.expectProblem(/The disk is full/);
   assert.ok(documents.read(`users/${ben.uid}/groups/members`), 'a member by now');
   await sam.seeNoMore(/Discount: 50%/);
   broken = false;
-  await sam.tap('Submit');
+  await submitSale(sam);
   await sam.see('Transaction complete');
   assert.deepEqual(documents.query({ collection: 'orders', where: [], order: [] }).map(({ price }) => price), [18]); // prettier-ignore
 });
@@ -322,7 +323,7 @@ journey('what another till has spent, a friend who stays away and the customer b
   };
   const [sam, tom] = [await open(), await open()];
   await tom.tap('Review');
-  await tom.tap('Submit');
+  await submitSale(tom);
   await tom.see('Transaction complete');
   await sam.see('$10.37');
 
@@ -344,7 +345,7 @@ journey('what another till has spent, a friend who stays away and the customer b
   documents.guard('orders/{id}', () => {
     if (broken) refuse('The disk is full.');
   });
-  await sam.tap('Submit');
+  await submitSale(sam);
   await sam.tap('Book anyway');
   await sam.see('The disk is full.');
   await sam.tap('OK');
@@ -352,7 +353,7 @@ journey('what another till has spent, a friend who stays away and the customer b
   await sam.tap('Remove Yoga (tonight)');
   await sam.seeNoMore('$30.37');
   broken = false;
-  await sam.tap('Submit');
+  await submitSale(sam);
   await sam.tap('Book anyway');
   await sam.see('Transaction complete');
   await sam.tap('OK');

@@ -15,7 +15,7 @@ import type { CardElement } from '../platform/payments/payments';
 import { PosTransaction } from './sale';
 import type { Say } from './stop';
 
-/** What "Submit" does about the customer before anything is sold: their account, segments, note, task and card. Each is done once. */
+/** What `submit()` does about the customer before anything is sold: their account, segments, note, task and card. Each is done once. */
 @Injectable()
 export class CustomerStepsService {
   private readonly auth = inject(AuthService);

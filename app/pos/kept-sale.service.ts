@@ -17,7 +17,7 @@ const store = deviceStore<Kept>('sales');
 
 /**
  * Keeps a sale through whatever happens to the page, for this person on this device and this day, until it is submitted or emptied. What
- * "Submit" has done by then is kept with it, so that nothing is done twice.
+ * `submit()` has done by then is kept with it, so that nothing is done twice.
  */
 @Injectable()
 export class KeptSale {

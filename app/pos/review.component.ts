@@ -8,6 +8,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { type BookingLine, type ProductLine, membershipPrice } from '#domain/pos';
 import { sum } from '#domain/money';
+import { countsAsPaid } from '#domain/payments';
 import { asTitle, capitalise } from '#domain/users';
 import { placeTimeWriter } from '../core/dates';
 import { moneyWriter } from '../core/money';
@@ -17,7 +18,7 @@ import { PosTransaction } from './sale';
 import { SaleService } from './sale.service';
 import { plural } from './stop';
 import { SubmissionService } from './submission.service';
-import { codeText, soldName } from './texts';
+import { codeText, soldName, sumsText } from './texts';
 import { PosTotalComponent } from './total.component';
 
 interface Row {
@@ -30,7 +31,7 @@ interface Row {
   remove(): void;
 }
 
-/** Everything that "Submit" is going to do. */
+/** Everything that `submit()` is going to do. */
 @Component({
   selector: 'app-pos-review',
   imports: [
@@ -53,7 +54,7 @@ interface Row {
         <p>{{ unstored.reason }}</p>
         @if (unstored.charged !== null) {
           <p>
-            The card has paid {{ money(unstored.charged) }}. "Submit" saves the sale without charging it again. If you change something, the
+            The card has paid {{ money(unstored.charged) }}. “Finish sale” saves it without charging it again. If you change something, the
             money goes back.
           </p>
         }
@@ -119,8 +120,7 @@ interface Row {
       </div>
     }
     <ion-button expand="block" [disabled]="(isEmpty() && !sale.begun()) || pos.isPricing()" (click)="submission.submit()">
-      <ion-icon slot="start" name="send" aria-hidden="true" />
-      Submit
+      {{ deed() }}
     </ion-button>
     <ng-template #line let-row>
       <app-list-row class="capitalize" [heading]="row.heading" [line]="row.line">
@@ -161,6 +161,16 @@ export class PosReviewComponent {
   protected readonly isEmpty = computed(() => !this.pos.hasLines() && !this.tasks().length);
 
   protected readonly hasAccount = computed(() => !!this.pos.selectedUser() || this.pos.addDesignation());
+
+  /** What the button does, with the sum where money is taken. */
+  protected readonly deed = computed(() => {
+    const { pos } = this;
+    if ((this.sale.unstored()?.charged ?? null) !== null) return 'Finish sale';
+    if (!pos.hasToBePaid()) return 'Save';
+    const due = sumsText(pos.dues().now, this.money);
+    if (pos.paysByCard()) return `Charge ${due}`;
+    return countsAsPaid(pos.paymentMethod()) ? `Take ${due}` : 'Save as unpaid';
+  });
 
   /** What happens beside the sale. */
   protected readonly tasks = computed(() => {

@@ -100,7 +100,7 @@ export class SaleService {
     if (before && before.basket !== text) {
       const isChanged = pos.hasPaidLines() && firstId(before.id) === firstId(pos.saleId());
       const end = isChanged ? this.callOff() : this.giveUp();
-      await end.catch(stopping('The last try could not be called off yet. Please press "Submit" again.'));
+      await end.catch(stopping('The last try could not be called off yet. Please press the button again.'));
       if (before.id === pos.saleId()) pos.saleId.update(nextId);
     }
     if (!pos.hasPaidLines()) return;
@@ -181,7 +181,7 @@ export class SaleService {
       return true;
     });
     const isStored = await storing.catch((error: Error) => {
-      // "Submit" finds out by itself whether it was saved all the same
+      // The next try finds out by itself whether it was saved all the same
       const reason = (error as DocumentError).code === 'offline' ? 'The connection was lost.' : error.message;
       this.unstored.set({ charged: begun.charged, reason });
       const subHeader = begun.charged === null ? 'This could not be saved.' : 'The card was charged, but this could not be saved.';
@@ -189,7 +189,7 @@ export class SaleService {
       if (isSpent) pos.priceAnew();
       const goesOn = isSpent ? 'What the card has paid goes back then.' : 'The card is not charged again.';
       const again = begun.charged === null ? '' : ` ${goesOn}`;
-      return stopping(`${reason}\n\nPress "Submit" to try again.${again}`, { subHeader })(error);
+      return stopping(`${reason}\n\nPress the button again.${again}`, { subHeader })(error);
     });
     if (!isStored) return false;
     const isLeft = ({ id }: { id: string }) => !begun.lines.includes(id);

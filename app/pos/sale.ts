@@ -47,7 +47,7 @@ export const choiceOf = ({ id, rewardActive }: ProductLine | BookingLine): strin
 
 /**
  * One transaction at the till, which all panels of the page share. The page provides it. Nothing here is stored before
- * "Submit", which is `SubmissionService`.
+ * `SubmissionService.submit()`.
  */
 @Injectable()
 export class PosTransaction {
@@ -118,7 +118,7 @@ export class PosTransaction {
     this.subscribableCart.update((lines) => [...lines, { id: this.database.newId(), ...copy({ subscribable, plan }) }]);
   }
 
-  /** The form with its answers. Pictures and files among them are data URLs until "Submit". */
+  /** The form with its answers. Pictures and files among them are data URLs until they are submitted. */
   addToFormCart(form: FormRecord): void {
     this.formCart.update((lines) => [...lines, { id: this.database.newId(), form: copy(form) }]);
   }
@@ -161,7 +161,7 @@ export class PosTransaction {
   private readonly taxRate = () => this.here()?.taxRate ?? null;
   private readonly currencyAt = (id: string | null) => (this.locations.returnLocationObjectFromId(id) ?? this.here())?.currency ?? null;
 
-  /** What "Submit" was pressed for costs what staff have read, until they change it or the customer. */
+  /** What has been submitted costs what staff have read, until they change it or the customer. */
   private readonly submitted = signal<readonly string[]>([]);
   keepPrices = (): void => this.submitted.set(this.paidLines().map(choiceOf));
 
@@ -291,7 +291,7 @@ export class PosTransaction {
 
   /** By the ids of the segments. */
   private readonly segmentMarks = signal<Readonly<Record<string, SegmentMark>>>({});
-  /** The marks are confirmed, and count at "Submit". So do the note and the task. */
+  /** The marks are confirmed, and count once it is submitted. So do the note and the task. */
   readonly addUserGrouping = signal(false);
   readonly userNotes = signal<string | null>(null);
   readonly userNotesMode = signal<'record' | 'invoice'>('record');
@@ -308,7 +308,7 @@ export class PosTransaction {
     this.userNotesMode.set('record');
   }
 
-  /** What staff have begun, and "Submit" leaves out as long as they haven't confirmed it. */
+  /** What staff have begun, and `submit()` leaves out as long as they haven't confirmed it. */
   readonly unconfirmed = computed(() => [
     ...(Object.keys(this.segmentMarks()).length && !this.addUserGrouping() ? ['segments'] : []),
     ...(this.userNotes() && !this.addNote() && this.noteMode() === 'record' ? ['note'] : []),
@@ -364,7 +364,7 @@ export class PosTransaction {
   });
   readonly isPaymentChosen = computed(() => !!this.paymentMethod() || !!this.paymentSource() || this.addCardDesignation());
 
-  /** Whether "Submit" saves the card that was typed in: if staff said so, or if it is what pays. */
+  /** Whether `submit()` saves the card that was typed in: if staff said so, or if it is what pays. */
   readonly addsCard = computed(
     () => this.formComplete() && (this.addCardDesignation() || (!this.paymentMethod() && !this.paymentSource())),
   );

@@ -30,7 +30,7 @@ export class SoldBefore {
       this.find('bookings', [...ids(pos.bookingCart()), ...more]),
       this.find('subscriptions', ids(pos.subscribableCart())),
       this.find('formSubmissions', ids(pos.formCart())),
-    ]).catch(stopping('Nobody knows yet what is sold already. Please check the connection, and press "Submit" again.'));
+    ]).catch(stopping('Nobody knows yet what is sold already. Please check the connection, and press the button again.'));
 
     const tell = (line: Parameters<typeof soldName>[0] & { id: string | null }, buyer: Parameters<typeof toldName>[0]) =>
       this.told.set(line.id!, [soldName(line), toldName(buyer)].filter(Boolean).join(', '));

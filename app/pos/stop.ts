@@ -18,7 +18,7 @@ export const stopping =
   (error: unknown): never => {
     console.error(error);
     // Whatever is submitted again goes on from there
-    const open = 'Nobody knows yet whether this went through. Press "Submit" again to find out.';
+    const open = 'Nobody knows yet whether this went through. Press the button again to find out.';
     if ((error as ApiError | undefined)?.isOpen) throw new Stop(open, { header: 'Not known yet', cause: error });
     throw new Stop(message, { ...told, cause: error });
   };

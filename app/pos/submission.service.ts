@@ -33,7 +33,7 @@ const refusalIn = (stopped: Error | null) => {
   return cause instanceof DocumentError && cause.code === 'taken' ? cause : null;
 };
 
-/** Stores what the till's transaction holds. What has succeeded isn't done again, however often staff press "Submit". */
+/** Stores what the till's transaction holds. What has succeeded isn't done again, however often staff press the button. */
 @Injectable()
 export class SubmissionService {
   private readonly auth = inject(AuthService);
@@ -196,8 +196,7 @@ export class SubmissionService {
     await this.sale.sell(anyway, say);
     await this.subscribe(twice, say);
     failed.push(...(await this.submitForms(say)));
-    if (failed.length)
-      throw new Stop(failed.join('\n'), { header: 'Not saved', subHeader: 'Press "Submit" to try again. All else is done.' });
+    if (failed.length) throw new Stop(failed.join('\n'), { header: 'Not saved', subHeader: 'Press the button again. All else is done.' });
   }
 
   private async subscribe(twice: boolean, say: Say): Promise<void> {

@@ -35,3 +35,7 @@ export function codeText(
   const short = name && name.length > letters ? name.slice(0, letters) + more : (name ?? '');
   return `${amount} ${short}`.trim();
 }
+
+/** "$90.07 + €20" */
+export const sumsText = <S extends { amount: number }>(sums: readonly S[], money: (amount: number, sum: S) => string): string =>
+  sums.map((sum) => money(sum.amount, sum)).join(' + ');

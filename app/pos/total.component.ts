@@ -3,6 +3,7 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { moneyWriter } from '../core/money';
 import { ListRowComponent } from '../kit/list-row.component';
 import { PosTransaction } from './sale';
+import { sumsText } from './texts';
 
 /** What the customer pays now, memberships included, and what each month. */
 @Component({
@@ -40,5 +41,5 @@ export class PosTotalComponent {
   protected readonly now = computed(() => this.textOf(this.pos.dues().now));
   protected readonly again = computed(() => this.pos.dues().again.map(({ interval, sums }) => ({ interval, sum: this.textOf(sums) })));
 
-  private readonly textOf = (sums: ReturnType<PosTransaction['dues']>['now']) => sums.map((sum) => this.money(sum.amount, sum)).join(' + ');
+  private readonly textOf = (sums: ReturnType<PosTransaction['dues']>['now']) => sumsText(sums, this.money);
 }
