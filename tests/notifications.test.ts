@@ -217,21 +217,16 @@ journey(
 journey('a message to everybody that has gone out before the app was closed isn’t offered once more', async ({ business, person }) => {
   const news = () => business.documents.query({ collection: newsPath, where: [], order: [] });
   const sam = await person('staff', { at: '#/controls/marketing' });
-  let isLost = false;
-  await sam.page.routeWebSocket(/documents/, (socket) => {
-    socket.connectToServer().onMessage((message) => isLost || socket.send(message));
-  });
-  await sam.page.reload();
+  const hearsAgain = await sam.losesAnswersTo('Summer party');
   await sam.tap('PUSH');
   await sam.fill('Title', 'Summer party');
   await sam.fill('Body', 'On Friday at eight');
   const send = sam.page.getByRole('button', { name: /^Send/ });
   await send.and(sam.page.locator(':enabled')).waitFor();
-  isLost = true;
   await send.click();
   await sam.page.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click();
   await until(() => news().length > 0);
-  isLost = false;
+  hearsAgain();
   sam.page.on('dialog', (dialog) => void dialog.accept());
   await sam.page.reload();
   await sam.see('What you have typed before has arrived.');

@@ -279,9 +279,10 @@ journey('who is cut off right after paying orders with that payment, and pays fo
   await putIntoCart(business, uid, [cap!]);
   await anna.tap('Pay $60');
   await anna.tap('Works');
-  await page.route('**/intents/made', () => undefined);
+  const { promise: isAsked, resolve: asks } = Promise.withResolvers<void>();
+  await page.route('**/intents/made', () => asks());
   await anna.tap('Pay $60');
-  while (!charged(business).length) await page.waitForTimeout(50);
+  await isAsked;
   await page.unroute('**/intents/made');
   await page.reload();
   await anna.see(/You paid \$60 at .* It pays for this\./);

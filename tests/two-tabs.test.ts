@@ -32,22 +32,16 @@ journey('what is added in two tabs are two records, and what is tried twice in o
   await first.see('Added product');
   assert.deepEqual(titles(), ['Mat', 'Strap']);
 
-  let isLost = false;
-  await second.page.routeWebSocket(/documents/, (socket) => {
-    socket.connectToServer().onMessage((message) => isLost || socket.send(message));
-  });
   const addUnheard = async (title: string) => {
-    isLost = false;
-    await second.page.reload();
+    const hearsAgain = await second.losesAnswersTo(title);
     await second.fill('Name', title);
     await second.keeps('typed', title);
-    isLost = true;
     await second.tap('Add');
     await until(() => titles().includes(title));
+    return hearsAgain;
   };
   await second.open(at);
-  await addUnheard('Block');
-  isLost = false;
+  (await addUnheard('Block'))();
   await second.page.reload();
   await second.see('What you have typed before has arrived.');
   await second.shows('Name', '');
