@@ -158,8 +158,7 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   const chooser = anna.page.waitForEvent('filechooser');
   await anna.tap('Add picture');
   await (await chooser).setFiles({ name: 'anna.png', mimeType: 'image/png', buffer: photo });
-  const submit = anna.page.getByRole('button', { name: 'Submit', exact: true }).last();
-  while (await submit.isDisabled()) await anna.page.waitForTimeout(20);
+  await anna.page.locator('app-picture').filter({ visible: true }).waitFor();
   await anna.see('We get your answers as soon as you have an account.');
   anna.page.on('dialog', (dialog) => void dialog.accept());
   await anna.page.reload();
