@@ -283,8 +283,9 @@ journey('who is cut off right after paying orders with that payment, and pays fo
   await page.route('**/intents/made', () => asks());
   await anna.tap('Pay $60');
   await isAsked;
-  await page.unroute('**/intents/made');
+  // Only then: whatever still waits for an answer is sent on when its route ends
   await page.reload();
+  await page.unroute('**/intents/made');
   await anna.see(/You paid \$60 at .* It pays for this\./);
   await anna.tap('Pay $60');
   await anna.tap('Use it');
