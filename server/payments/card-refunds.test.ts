@@ -27,11 +27,11 @@ async function studio(context: TestContext, dataDir: string | null = null, again
     cards,
     anna,
     sam,
-    async paid(amount: number): Promise<string> {
-      const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount }, anna);
+    async paid(amount: number, person = anna): Promise<string> {
+      const { body } = await business.call('stripe/intents/create', { uid: anna.uid, amount }, person);
       const { id } = body.paymentIntent;
       cards.pay(id);
-      await business.call('stripe/intents/made', { paymentIntentId: id }, anna);
+      await business.call('stripe/intents/made', { paymentIntentId: id }, person);
       return id;
     },
     /** What the ledger gives back for a record. */
@@ -178,6 +178,69 @@ test('what staff give back at the card service itself stands in the sale, and ne
   assert.deepEqual([noted(), refunds().length], [[20, 5, 20], 4]);
 });
 
+test('what staff have just given back at the card service itself counts when its booking is cancelled', async (context) => {
+  await using business = await studio(context);
+  const { cards, clock, documents, anna, paid, pass, refunds, matters } = business;
+
+  /** Classes for $50 each, paid together: what has gone back of them in the end, and what each says. The first ones were `off` before. */
+  async function cancelled({ given, share, count = 1, off = 0, weather = 'fine' }: Cancelled) {
+    const payment = await paid(count * 5000, await business.signIn(anna));
+    const ids = Array.from({ length: count }, (_, i) => `${payment}-${i}`);
+    const startTime = new Date(clock.now().getTime() + 9 * 24 * 60 * 60 * 1000);
+    const bookable = { autoRefundOnUserCancelPercentage: share, allowUserCancel: true };
+    const sale = { paid: true, paymentMethod: 'stripe', paymentIntentId: payment, paymentAmount: 50, bookableItem: { price: 50 } };
+    const booking = { uid: anna.uid, startTime, endTime: startTime, bookable, ...sale };
+    await documents.write(
+      ids.flatMap((id, i) => {
+        const its = { ...booking, status: i < off ? 'cancelled' : 'confirmed' };
+        return [put(`bookings/${id}`, its), put(`users/${anna.uid}/bookings/${id}`, its)];
+      }),
+    );
+    await atService(payment, given * 100);
+    cards.turn(weather, Infinity, weather === 'off' ? undefined : 'POST refunds');
+    const own = business.connect(await business.signIn(anna)).business;
+    await Promise.all(ids.slice(off).map((id) => own.doc(`bookings/${id}`).update({ status: 'cancelled', cancelledBy: 'user' })));
+    await allDone(business);
+    cards.turn('fine');
+    await pass(3 * 24 * 60, 12 * 60);
+    const back = refunds().reduce((sum, [of, cents]) => (of === payment ? sum + cents / 100 : sum), 0);
+    return [back, ...ids.map((id) => documents.read(`bookings/${id}`)!['refundedAmount'])];
+  }
+
+  const cases: [Cancelled, number[]][] = [
+    [{ given: 25, share: 50 }, [25, 25]],
+    [{ given: 10, share: 50 }, [25, 25]],
+    [{ given: 40, share: 50 }, [40, 40]],
+    [{ given: 10, share: 100 }, [50, 50]],
+    [{ given: 25, share: 50, weather: 'off' }, [25, 25]],
+    [{ given: 10, share: 50, weather: 'loses answers' }, [25, 25]],
+    [{ given: 50, share: 100, count: 2 }, [100, 50, 50]],
+    [{ given: 50, share: 100, count: 2, off: 1 }, [100, 50, 50]],
+  ];
+  for (const [one, back] of cases) assert.deepEqual(await cancelled(one), back, JSON.stringify(one));
+  assert.deepEqual(matters(), []);
+});
+
+interface Cancelled {
+  given: number;
+  share: number;
+  count?: number;
+  off?: number;
+  weather?: 'fine' | 'off' | 'loses answers';
+}
+
+test('staff who refund a sale hear first what has just gone back at the card service itself', async (context) => {
+  await using business = await studio(context);
+  const { documents, anna, sam, paid, refunds } = business;
+  const payment = await paid(2000);
+  await documents.write([put('orders/mat', { uid: anna.uid, paid: true, price: 20, paymentType: 'stripe', paymentIntentId: payment })]);
+  await atService(payment, 500);
+  const refund = async (amount: number, refunded: number) =>
+    (await business.call('stripeExpressApp/sales/refund', { kind: 'orders', id: 'mat', uid: anna.uid, amount, refunded }, sam)).status;
+  assert.deepEqual([await refund(1000, 0), documents.read('orders/mat')!['refundedAmount']], [409, 5]);
+  assert.deepEqual([await refund(1000, 5), refunds().length, documents.read('orders/mat')!['refundedAmount']], [200, 2, 15]);
+});
+
 test('members hear what staff have given back at the card service itself, unless that was days ago', async (context) => {
   await using business = await studio(context);
   const { cards, documents, anna, paid, pass } = business;
@@ -255,7 +318,7 @@ test('staff decide about what is refused, and say what they gave back otherwise'
 
   // The service has done it, but nobody has heard of that
   const lost = await paid(2000);
-  cards.turn('loses answers');
+  cards.turn('loses answers', Infinity, 'POST refunds');
   await goesBack(lost, 'bookings/lost', 2000);
   await allDone(business);
   const [third] = matters() as [Matter];
@@ -268,7 +331,7 @@ test('staff decide about what is refused, and say what they gave back otherwise'
   assert.deepEqual([matters(), business.open(), refunds()], [[], [], [[lost, 2000]]]);
 
   const told = await paid(700);
-  cards.turn('loses answers');
+  cards.turn('loses answers', Infinity, 'POST refunds');
   await goesBack(told, 'bookings/told', 700);
   await allDone(business);
   cards.turn('fine');

@@ -10,8 +10,9 @@ import { saleEntry } from './sale-history.ts';
 import { priceText } from '../locations/location-of.ts';
 import { type Cards, atOnce } from './cards.ts';
 import { saleIn } from './find-sale.ts';
-import { givePromised, paymentOf, refundNote, refundPath } from './payment-ledger.ts';
+import { givePromised, isForRecord, paymentOf, refundNote, refundPath } from './payment-ledger.ts';
 import { CardProviderError, isRefusal } from './provider.ts';
+import { stillToGive } from './refunds-at-provider.ts';
 
 /** `cardRefunds/{id}`: stays until the money is back, or staff have given it back otherwise. */
 export interface OpenRefund extends Data {
@@ -100,7 +101,7 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
           return;
         }
         if (!(error instanceof CardProviderError)) console.error(error);
-        throw await unanswered(id, refund);
+        throw await unanswered(id, read(id)!);
       }
       if (made) await settle(id, made.payment);
       else await documents.write(over(id));
@@ -116,9 +117,14 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     if (made) return made;
     if (askedAt && isWithin(longestRefund, askedAt)) throw new CardProviderError(503, { message: 'The card service may still be at it.' });
     if (byHand) return null;
+    const ledger = paymentOf(documents, payment);
+    const paid = ledger && isForRecord(ledger, refund) ? await provider(payment).charged(payment!) : null;
+    const left = paid ? stillToGive(documents, refund, paid) : amount;
     const next = askedAt ? newId() : key;
-    await documents.write([change(id, { key: next, askedAt: clock.now() })]);
-    return { payment: await provider(payment ?? charge).refund({ ...(charge ? { charge } : { payment }), amount, key: next, name }) };
+    // together, so that the next one counts with it
+    await documents.write([change(id, { amount: left, key: next, askedAt: left === 0 ? null : clock.now() })]);
+    if (left === 0) return { payment: payment! };
+    return { payment: await provider(payment ?? charge).refund({ ...(charge ? { charge } : { payment }), amount: left, key: next, name }) };
   }
 
   /** What the records say once `cents` of it are back. What was promised meanwhile follows, as far as it is more. */

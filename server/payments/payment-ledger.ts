@@ -14,7 +14,7 @@ import { ifKnown, unlessGone } from './provider.ts';
  * `cardPayments/{id}`, the ledger: what people have paid by card, and which records used it. Guards can't wait for the provider, so what
  * it said is kept here, readable by the backend alone.
  */
-interface CardPayment extends Data {
+export interface CardPayment extends Data {
   uid: string;
   /** In cents, minus refunds by staff. */
   amount: number;
@@ -190,6 +190,12 @@ export function refundNote(documents: Reader, paymentId: string | null, amount: 
 export const toldBack = ({ refunds, amount }: CardPayment, charge: { amount: number }): number =>
   sum([...Object.values(refunds), charge.amount, -amount]);
 
+const nameFor = (payment: string, path: string) => `${payment}-${path}`;
+
+/** Whether this gives back what a record has cost, and not what was paid too much. */
+export const isForRecord = ({ id, uses }: CardPayment, { name }: OpenRefund): boolean =>
+  Object.keys(uses).some((path) => nameFor(id, path) === name);
+
 /** Checks that each payment is used by a record. After an hour without one it is refunded, and so is what was paid too much. */
 export function watchPayments({ clock, documents, jobs, matters }: Business, { provider }: Cards, refunds: CardRefunds) {
   const lookAgain = (id: string, from: Date) =>
@@ -279,7 +285,7 @@ export function watchPayments({ clock, documents, jobs, matters }: Business, { p
   documents.react('what goes back to the card', 'cardPayments/{id}', async ({ params, before, after, time }) => {
     const payment = params['id']!;
     for (const [path, amount] of Object.entries<number>(after?.['refunds'] ?? {})) {
-      const name = `${payment}-${path}`;
+      const name = nameFor(payment, path);
       if (!before?.['refunds'][path]) await refunds.begin(name, { payment, amount, name, begunAt: time });
     }
   });

@@ -1,18 +1,75 @@
 import type { BookingRecord } from '#domain/bookings';
+import type { Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
 import { type Refundable, paymentIn } from '#domain/refunds';
-import type { Business } from '../business.ts';
+import type { Business, Documents } from '../business.ts';
 import { changeCopies } from '../documents/change-copies.ts';
+import type { OpenRefund } from './card-refunds.ts';
 import type { Cards } from './cards.ts';
 import { eachDay } from './each-day.ts';
 import { saleIn } from './find-sale.ts';
 import { paymentOf as renewalOf } from './invoice-taxes.ts';
-import { isUsed, paymentOf, refundNote, refundPath, toldBack } from './payment-ledger.ts';
+import { type CardPayment, isUsed, paymentOf, refundNote, refundPath, toldBack } from './payment-ledger.ts';
 import type { RefundedCharge } from './provider.ts';
 
 const day = 24 * 60 * 60 * 1000;
 /** A bank may send a refund back until then. */
 const month = 30 * day;
+
+type Parts = Pick<Business, 'clock' | 'documents'>;
+
+function salesOf(documents: Documents, { uid, uses }: CardPayment) {
+  return Object.keys(uses).flatMap((path) => {
+    const [kind, id] = path.split('/') as [Refundable, string];
+    const record = saleIn(documents, { kind, id, uid });
+    return record ? [{ kind, record, isOff: (record as BookingRecord).status === 'cancelled', left: paymentIn(kind, record).left }] : [];
+  });
+}
+
+/**
+ * What is still to be made of a refund that a record has promised, in cents. What staff have given back of it at the provider itself counts,
+ * unless that was for something else, which was cancelled without giving anything back.
+ */
+export function stillToGive(documents: Documents, refund: OpenRefund, charge: Pick<RefundedCharge, 'amount' | 'amount_refunded'>): number {
+  const { payment: paid, amount = 0, name } = refund;
+  const payment = paymentOf(documents, paid)!;
+  const where = [{ field: 'payment', op: '==' as const, value: paid }];
+  const others = (documents.query({ collection: 'cardRefunds', where, order: [] }) as OpenRefund[])
+    .filter((one) => one.name !== name)
+    // the ledger has those of staff once they are made, and all others before. What may have been made counts as made
+    .map(({ sale, askedAt, amount = 0 }) => (sale ? (askedAt ? amount : 0) : askedAt ? 0 : -amount));
+  const forOthers = salesOf(documents, payment).map(({ record, isOff, left }) => (isOff && !record.refundedAmount ? left : 0));
+  const missing = sum([toldBack(payment, charge), -charge.amount_refunded, ...others, ...forOthers]);
+  return Math.min(amount, Math.max(0, missing));
+}
+
+/** Notes what staff have given back of a sale at the provider itself. */
+export function refundsNoted(
+  { clock, documents }: Parts,
+  { payment: id, refundedAt, ...charge }: Omit<RefundedCharge, 'invoice'>,
+): Write[] {
+  const isOld = clock.now().getTime() - refundedAt.getTime() > day;
+  const payment = paymentOf(documents, id);
+  if (!payment || !isUsed(payment) || payment.givenBack) return [];
+  const cents = sum([charge.amount_refunded, -toldBack(payment, charge)]);
+  // what staff are refunding here is noted once it is back
+  if (cents < 1 || Object.keys(payment.uses).some((path) => documents.read(refundPath(path)))) return [];
+  let left = cents;
+  // Several sales may share a payment: then those that were cancelled are meant first
+  const told = salesOf(documents, payment)
+    .toSorted((a, b) => Number(b.isOff) - Number(a.isOff))
+    .flatMap(({ kind, record, ...sale }) => {
+      const its = Math.min(left, sale.left);
+      left -= its;
+      if (!its) return [];
+      const withIts = (amount = 0) => sum([amount, fromCents(its)]);
+      const refundedAmount = withIts(record.refundedAmount);
+      if (kind !== 'bookings' || !isOld) return changeCopies(documents, kind, record, { refundedAmount });
+      const { refundedUntold } = record as BookingRecord;
+      return changeCopies(documents, kind, record, { refundedAmount, refundedUntold: withIts(refundedUntold) });
+    });
+  return [...told, ...refundNote(documents, id, cents)];
+}
 
 /** Staff also refund at the card service itself, which is asked what has gone back. */
 export const followRefundsAtProvider = (business: Business, { provider }: Pick<Cards, 'provider'>) =>
@@ -27,40 +84,10 @@ export const followRefundsAtProvider = (business: Business, { provider }: Pick<C
       return changeCopies(documents, 'subscriptionPayments', payment, { refundedAmount });
     }
 
-    /** Several sales may share a payment: then those that were cancelled are meant first. */
-    function sales({ payment: id, refundedAt, ...charge }: RefundedCharge) {
-      const isOld = clock.now().getTime() - refundedAt.getTime() > day;
-      const payment = paymentOf(documents, id);
-      if (!payment || !isUsed(payment) || payment.givenBack) return [];
-      const used = Object.keys(payment.uses);
-      const cents = sum([charge.amount_refunded, -toldBack(payment, charge)]);
-      // what staff are refunding here is noted once it is back
-      if (cents < 1 || used.some((path) => documents.read(refundPath(path)))) return [];
-      const paid = used.flatMap((path) => {
-        const [kind, saleId] = path.split('/') as [Refundable, string];
-        const record = saleIn(documents, { kind, id: saleId, uid: payment.uid });
-        return record ? [{ kind, record, isOff: (record as BookingRecord).status === 'cancelled' }] : [];
-      });
-      let left = cents;
-      const told = paid
-        .toSorted((a, b) => Number(b.isOff) - Number(a.isOff))
-        .flatMap(({ kind, record }) => {
-          const its = Math.min(left, paymentIn(kind, record).left);
-          left -= its;
-          if (!its) return [];
-          const withIts = (amount = 0) => sum([amount, fromCents(its)]);
-          const refundedAmount = withIts(record.refundedAmount);
-          if (kind !== 'bookings' || !isOld) return changeCopies(documents, kind, record, { refundedAmount });
-          const { refundedUntold } = record as BookingRecord;
-          return changeCopies(documents, kind, record, { refundedAmount, refundedUntold: withIts(refundedUntold) });
-        });
-      return [...told, ...refundNote(documents, id, cents)];
-    }
-
     const since = new Date(clock.now().getTime() - month);
     for (const charge of await provider().refundedSince(since)) {
       const { invoice, amount_refunded: cents } = charge;
-      const writes = invoice ? renewal(invoice, cents) : sales(charge);
+      const writes = invoice ? renewal(invoice, cents) : refundsNoted(business, charge);
       if (writes.length) await documents.write(writes);
     }
   });

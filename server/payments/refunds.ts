@@ -11,6 +11,7 @@ import { priceText } from '../locations/location-of.ts';
 import type { CardRefunds } from './card-refunds.ts';
 import { type Cards, checkAmount } from './cards.ts';
 import { findSale } from './find-sale.ts';
+import { refundsNoted } from './refunds-at-provider.ts';
 
 /** How long staff have to finish a refund that was cut off, before it finishes by itself. */
 const minute = 60_000;
@@ -27,6 +28,13 @@ export function refundFunctions(
   async function cardOf(paid: { payment: string } | { charge: string }): Promise<PayingCard | null> {
     const card = await provider('payment' in paid ? paid.payment : paid.charge).paidWith(paid);
     return card && { ...card, brand: brandName(card.brand) };
+  }
+
+  /** Staff may just have given back a part at the card service itself. */
+  async function hear(payment: string) {
+    const charge = await provider(payment).charged(payment);
+    const writes = charge ? refundsNoted({ clock, documents }, { ...charge, payment, refundedAt: clock.now() }) : [];
+    if (writes.length) await documents.write(writes);
   }
 
   const refunding: CloudFunction = {
@@ -46,6 +54,9 @@ export function refundFunctions(
     who: 'staff',
     async run({ body, caller }) {
       const amount = checkAmount(body['amount']);
+      const sold = findSale(documents, body);
+      const paidBy = paymentIn(sold.kind, sold.record).payment;
+      if (paidBy) await Promise.race([hear(paidBy).catch(() => null), pause(patience, null, { ref: false })]);
       const { kind, record } = findSale(documents, body);
       const { comesBack, charge, payment, left } = paymentIn(kind, record);
       const before = record.refundedAmount ?? 0;
