@@ -82,25 +82,36 @@ test('what the first look finds waits for staff, for days; from then on membersh
 });
 
 test('a membership that the card service doesn’t know stays, as with keys of another account, until they are back', async (context) => {
-  const { clock, keys, open, sell, join } = await cardStudio(context);
+  const { clock, service, keys, open, sell, join } = await cardStudio(context);
   await using business = await open();
   await sell(business);
   await keys(business);
   await allDone(business);
   const [anna, ben, cara] = [await join(business, 'anna'), await join(business, 'ben'), await join(business, 'cara')];
+  const dora = await join(business, 'dora');
   cardService({ secretKey: 'sk_test_other', now: clock.now });
   const other = globalThis.fetch as typeof fetch & { mock: { restore(): void } };
   await keys(business, 'sk_test_other');
   await allDone(business);
-  assert.deepEqual(headings(business), ['Your card service doesn’t know 3 memberships']);
+  assert.deepEqual(headings(business), ['Your card service doesn’t know 4 memberships']);
   await answer(business, /know/, 'stay');
   // Whoever goes meanwhile may be charged in the first account
   await business.documents.write([{ type: 'delete', path: `subscriptions/${ben.id}` }]);
   assert.equal((await business.call('stripeExpressApp/user/delete', { uid: cara.uid }, await business.owner())).status, 200);
+  const end = await fetch(`${business.url}/functions/stripeExpressApp/unsubscribe`, {
+    method: 'PUT',
+    headers: { authorization: `Bearer ${(await business.signIn(dora)).token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ id: dora.id }),
+  });
+  assert.equal(end.status, 200);
   clock.move({ days: 2 });
   await allDone(business);
-  assert.deepEqual(stateOf(business, anna), ['active', 'active']);
-  assert.deepEqual(headings(business), ['Ben’s membership goes on at the card service', 'Cara’s membership goes on at the card service']);
+  assert.deepEqual([stateOf(business, anna), stateOf(business, dora)], [['active', 'active'], ['cancelled', 'cancelled']]); // prettier-ignore
+  assert.deepEqual(headings(business), [
+    'Ben’s membership goes on at the card service',
+    'Cara’s membership goes on at the card service',
+    'Dora’s membership goes on at the card service',
+  ]);
 
   other.mock.restore();
   await keys(business);
@@ -108,6 +119,7 @@ test('a membership that the card service doesn’t know stays, as with keys of a
   clock.move({ days: 1 });
   await allDone(business);
   assert.deepEqual([headings(business), stateOf(business, anna)], [[], ['active', 'active']]);
+  assert.equal(service.one('subscriptions', dora.subscription)['status'], 'canceled');
 });
 
 test('a subscription whose record is deleted ends, however long the card service is off', async (context) => {

@@ -165,21 +165,22 @@ export function planFunctions(
     return record['subscriptionId'] ? recordsOf(documents, record['subscriptionId']) : [record];
   };
 
-  /** Subscriptions that staff gave for free don't exist at the provider. */
-  const endAtProvider = async ({ subscriptionId: id }: Data) => (id ? provider(id).endSubscription(id) : undefined);
-
-  // Before an account is deleted, its subscriptions have to end.
-  accounts.beforeDelete(async (uid) => {
-    const left = all('subscriptions', 'uid', uid).filter(isActive);
+  /** Also what another account may go on charging for, of which staff then read. `by` is who on the staff ends it. */
+  async function end(left: Data[], reason: string, by?: string) {
     const unknown: Data[] = [];
     for (const record of left) {
       const id = record['subscriptionId'];
+      // those that staff gave for free don't exist at the provider
       if (id && !(await endIfKnown(provider(id), id))) unknown.push(record);
     }
-    await noteEnd(business, left, 'The account was deleted', () => {
+    const endOthers = () => {
       for (const record of unknown) void endLater(business, record['subscriptionId'], record);
-    });
-  });
+    };
+    await noteEnd(business, left, reason, endOthers, by);
+  }
+
+  // Before an account is deleted, its subscriptions have to end.
+  accounts.beforeDelete((uid) => end(all('subscriptions', 'uid', uid).filter(isActive), 'The account was deleted'));
 
   return [
     { path: 'stripeExpressApp/product/add', who: 'staff', run: ({ body }) => provider().createProduct(String(body['name'])) },
@@ -283,10 +284,9 @@ export function planFunctions(
         const named = meant.filter(isOwn);
         if (!named.length) throw new CallError(404, 'There is no such subscription.');
         const left = named.filter(isActive);
-        for (const record of left) await endAtProvider(record);
         // the app adds the member's reason later
         const isTheirs = left.every(({ uid }) => uid === caller!.uid);
-        await noteEnd(business, left, 'did not provide', undefined, isTheirs ? undefined : caller!.uid);
+        await end(left, 'did not provide', isTheirs ? undefined : caller!.uid);
       },
     },
   ];
