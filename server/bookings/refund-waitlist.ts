@@ -1,6 +1,6 @@
 /** What becomes of people who asked for something that nobody confirmed until it was over, or somebody else's. */
 
-import { type BookingRecord, claimedProgram, owedOnCancel, pointsPaid, wasUsed } from '#domain/bookings';
+import { type BookingRecord, cancelRefund, claimedProgram, owedOnCancel, pointsPaid, wasUsed } from '#domain/bookings';
 import { copiesOf } from '#domain/copies';
 import type { Write } from '#domain/documents';
 import { fromCents, sum } from '#domain/money';
@@ -12,7 +12,7 @@ import { changeDataOnce } from '../data-change.ts';
 import { changeCopies } from '../documents/change-copies.ts';
 import { find } from '../documents/find.ts';
 import { inBatches } from '../in-batches.ts';
-import { giveAllBack } from '../payments/payment-ledger.ts';
+import { giveAllBack, paymentOf } from '../payments/payment-ledger.ts';
 import { awarding } from '../rewards/stamps.ts';
 import { same } from './occupancy.ts';
 
@@ -44,6 +44,10 @@ export function givingAllBack(
   };
 }
 
+/** What only staff can give back on cancelling, in cents: also what a card has paid before the backend kept payments. */
+export const owedByStaff = (documents: Parts['documents'], booking: BookingRecord): number =>
+  owedOnCancel(booking) || (paymentOf(documents, booking.paymentIntentId) ? 0 : cancelRefund(booking));
+
 /** When it is over, for what somebody still waits for. */
 function overAt(booking: Partial<BookingRecord> | null): Date | null {
   if (booking?.status !== 'request' || booking.inVain || wasUsed(booking as BookingRecord)) return null;
@@ -74,7 +78,7 @@ export async function refundWaitlist(business: Business) {
   /** `isNews`: they hear of it. */
   async function giveUp(booking: BookingRecord, isNews: boolean) {
     const { writes, fields } = givingAllBack(business, booking);
-    const owed = owedOnCancel(booking);
+    const owed = owedByStaff(documents, booking);
     const refundDue = sum([fields.refundedAmount ?? 0, fromCents(owed)]);
     const changes = { ...fields, ...(isNews && { inVain: true }), ...(isNews && owed && { refundDue }) };
     if (isNews || writes.length) await documents.write([...writes, ...changeCopies(documents, 'bookings', booking, changes)]);

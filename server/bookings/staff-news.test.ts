@@ -120,6 +120,13 @@ test('whoever cancels gets back what the terms say, staff as well, and staff rea
     [10, 10],
   );
 
+  // Paid before the backend kept payments
+  const byCard = { paymentMethod: 'stripe', chargeId: 'ch_old', status: 'confirmed', refundedAmount: 0, refundDue: 0 };
+  const old = { ...read(ids[1]!), ...byCard, id: 'old' };
+  await documents.write([put('bookings/old', old), put(`users/${ben.uid}/bookings/old`, old)]);
+  await as(ben, old, cancelled);
+  assert.partialDeepStrictEqual(matters(), [{ heading: `${ben.email} gets $10 back`, line: 'They had paid by card for yoga - mon.' }]);
+
   await news();
   const carls = await store(anna, booking(anna));
   await as(sam, carls, { status: 'cancelled', cancelledBy: 'staff' });

@@ -1,10 +1,10 @@
 /** How members change their own bookings: they cancel, move and redeem them, as far as the terms allow. */
 
 import { type BookableRecord, bookablesPath } from '#domain/bookables';
-import { type BookingRecord, bookedTime, cancelRefund, changeProblem, owedOnCancel } from '#domain/bookings';
+import { type BookingRecord, bookedTime, cancelRefund, changeProblem } from '#domain/bookings';
 import { fromCents, sum } from '#domain/money';
 import { asRead } from '#domain/records';
-import { givingAllBack } from '../bookings/refund-waitlist.ts';
+import { givingAllBack, owedByStaff } from '../bookings/refund-waitlist.ts';
 import type { Documents, Guarded } from '../business.ts';
 import { find } from '../documents/find.ts';
 import { refuse } from '../documents/guards.ts';
@@ -42,7 +42,7 @@ export function followOwnCancelling(shop: Shop, change: Guarded, before: Booking
 function settleCancelling(shop: Shop, change: Guarded, before: BookingRecord) {
   const { documents } = shop;
   const { writes, fields } = before.status === 'request' ? givingAllBack(shop, before) : givingBack(documents, change.path, before);
-  const owed = owedOnCancel(before);
+  const owed = owedByStaff(documents, before);
   const due = owed ? { refundDue: sum([before.refundedAmount ?? 0, fromCents(owed)]) } : null;
   if (writes.length || due) correctCopies(documents, change, 'bookings', before.uid, { ...fields, ...due });
   change.write(...writes);
