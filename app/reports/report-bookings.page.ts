@@ -23,12 +23,12 @@ import { report } from './report';
 
 const help: Help = {
   paragraphs: [
-    'Welcome to the bookings manager',
-    'The bookings manager displays all of the bookings and unavailabilities you have created and allows you to manage them quickly.',
-    'The calendar section will display the current day by default. Pressing the date on the top left corner will open a calendar that allows you to select a specific date.',
-    'Pressing the :settings: icon will display options such as changing to a daily view and filtering the bookings displayed on the calendar section.',
-    'Booked schedules will show the number of users in parentheses. Clicking on a booking will display the list of users who booked for that timeslot.',
-    'If you have any questions, click the button below to watch extensive video lessons on the bookings manager.',
+    'Welcome to the bookings report',
+    'The bookings report displays what your archived bookings have brought in. Choose a period first: it counts the bookings that begin in it.',
+    'The list shows the bookings for each payment method. The table adds up what was paid, and what is left of it after refunds.',
+    'Press a booking to take it back out of the archive, or the :archive: button to do so with all bookings of a payment method.',
+    'The :download: button in the top right corner allows you to download a spreadsheet file of all these bookings, and the one beside a payment method a file of its bookings.',
+    'If you have any questions, click the button below to watch extensive video lessons on bookings.',
   ],
   lessons: 'products',
 };

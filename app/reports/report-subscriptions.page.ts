@@ -15,14 +15,14 @@ import { ReportPageComponent } from './report-page.component';
 import { ReportStripeService } from './report-stripe.service';
 import { report } from './report';
 
-const lessons = 'If you have any questions, click the button below to watch extensive video lessons on the subscriptions manager.';
+const lessons = 'If you have any questions, click the button below to watch extensive video lessons on subscriptions.';
 
 const subscriptionsHelp: Help = {
   paragraphs: [
-    'Welcome to the subscriptions manager',
-    'The subscriptions manager displays the records of subscriptions created and users subscribed to them.',
-    'Once a user has purchased a subscription, the name of the subscribable, the name of the user, and the date and time they subscribed will be displayed.',
-    'The :download: button in the top right corner allows you to download a spreadsheet file of your subscriptions.',
+    'Welcome to the subscriptions report',
+    'The subscriptions report displays who has subscribed and who has cancelled. Choose a period first.',
+    'Each line shows the name of the user, what they have subscribed to, and the date and time at which they subscribed or cancelled.',
+    'The :download: button in the top right corner allows you to download a spreadsheet file of these subscriptions.',
     lessons,
   ],
   lessons: 'subscribables',
@@ -30,8 +30,8 @@ const subscriptionsHelp: Help = {
 
 const paymentsHelp: Help = {
   paragraphs: [
-    'Welcome to the payment manager',
-    "The payment manager page allows you to review each subscription's payments and whether they have failed or succeeded.",
+    'Welcome to the payments of your subscriptions',
+    'They are those of the period that you have chosen. Each line shows the amount, what was refunded of it, and whether the payment has failed.',
     lessons,
   ],
   lessons: 'subscribables',
