@@ -20,15 +20,28 @@ import { tokenOf } from '#domain/push-tokens';
  */
 export type Weather = 'fine' | 'off' | 'silent' | 'slow' | 'fails' | 'fails afterwards' | 'loses answers';
 
-/** Nobody waits longer than so many milliseconds for an answer, where it would be half a minute. Shorter pauses shrink with it. */
+/**
+ * Nobody waits longer than so many milliseconds for an answer from outside, where it would be half a minute. Shorter pauses shrink with it.
+ * The time passes in steps, and this process has its turn after each: what is on its way arrives, however busy the machine is.
+ */
 export function waitAtMost({ mock }: Pick<TestContext, 'mock'>, time: number) {
-  const shorter = (pause: number) => Math.min((pause * time) / 20_000, time);
-  const { timeout } = AbortSignal;
-  mock.method(AbortSignal, 'timeout', (pause: number) => timeout.call(AbortSignal, shorter(pause)));
-  // As libraries do it
+  const step = time / 50;
   const { setTimeout } = globalThis;
-  const sooner = (run: () => void, pause = 0, ...rest: []) => setTimeout(run, shorter(pause), ...rest);
-  mock.method(globalThis, 'setTimeout', sooner as typeof setTimeout);
+  const sooner = (run: (...rest: unknown[]) => void, pause: number, ...rest: unknown[]) => {
+    const shorter = Math.min((pause * time) / 20_000, time);
+    let left = Math.round(shorter / step);
+    const timer = setTimeout(() => (--left > 0 ? timer.refresh() : run(...rest)), Math.min(shorter, step));
+    return timer;
+  };
+  mock.method(AbortSignal, 'timeout', (pause: number) => {
+    const wait = new AbortController();
+    sooner(() => wait.abort(new DOMException('Nobody waits any more', 'TimeoutError')), pause).unref();
+    return wait.signal;
+  });
+  // Libraries have timers of their own. The business that opens here, and who calls it, keep all their time
+  const asksOutside = () => /node_modules\/(nodemailer|stripe)\//.test(new Error().stack!);
+  const choose = (run: () => void, pause = 0, ...rest: []) => (asksOutside() ? sooner : setTimeout)(run, pause, ...rest);
+  mock.method(globalThis, 'setTimeout', choose as typeof setTimeout);
 }
 
 /** Nothing comes any more until whoever asks gives up. */
