@@ -6,10 +6,9 @@ import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Data, increment } from '#domain/documents';
 import { TestClock, testBusiness } from '../../tests/business.ts';
+import { allDone } from '../../tests/wait-for-jobs.ts';
 
 const inMinutes = (clock: TestClock, minutes: number) => new Date(clock.now().getTime() + minutes * 60_000);
-/** Jobs begin once everything that is under way has come to an end. */
-const runDueJobs = () => pause(20);
 
 test('a job runs at its time and once, the same key moves it, and it can be called off', async () => {
   await using business = await testBusiness();
@@ -25,15 +24,15 @@ test('a job runs at its time and once, the same key moves it, and it can be call
   await remind('moved', 5, 'too early');
   await remind('moved', 30, 'moved');
   await jobs.cancel('remind', 'called off');
-  await runDueJobs();
+  await allDone(business);
   clock.move({ minutes: 9 });
-  await runDueJobs();
+  await allDone(business);
   assert.deepEqual(ran, []);
   clock.move({ minutes: 20 });
-  await runDueJobs();
+  await allDone(business);
   assert.deepEqual(ran, ['a 2030', 'b 2030']);
   clock.move({ days: 2 });
-  await runDueJobs();
+  await allDone(business);
   assert.deepEqual(ran, ['a 2030', 'b 2030', 'moved 2030']);
 });
 
@@ -72,7 +71,7 @@ test('a failing job is tried again after growing pauses, without holding up the 
   });
   await jobs.schedule({ kind: 'call', key: 'fails', at: clock.now(), data: {} });
   await jobs.schedule({ kind: 'call', key: 'works', at: clock.now(), data: { works: true } });
-  await runDueJobs();
+  await allDone(business);
   assert.deepEqual(
     db
       .prepare("SELECT key, error FROM jobs WHERE kind = 'call'")
@@ -82,7 +81,7 @@ test('a failing job is tried again after growing pauses, without holding up the 
   );
   for (let minute = 0; minute < 20; minute++) {
     clock.move({ minutes: 1 });
-    await runDueJobs();
+    await allDone(business);
   }
   assert.deepEqual(tries, [0, 1, 3, 7]);
   assert.equal(db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length, 0);
@@ -98,7 +97,7 @@ test('a job that fails says so in the log at first and once a day, as long as it
   });
   await jobs.schedule({ kind: 'call', key: '', at: clock.now() });
   for (let hour = 0; hour < 5 * 24; hour++) {
-    await runDueJobs();
+    await allDone(business);
     const lines = log.mock.calls;
     log.mock.resetCalls();
     for (const { arguments: said } of lines) assert.match(said.join(' '), /"call".*Nobody answers\./s);
@@ -121,16 +120,16 @@ test('a clock that jumps a year ahead and back stops neither what is done each d
     throw new Error('Nobody answers.');
   });
   await jobs.schedule({ kind: 'failing', key: '', at: clock.now() });
-  await runDueJobs();
+  await allDone(business);
   assert.deepEqual(ran, { daily: 1, failing: 1 });
   clock.move({ days: 365 });
-  await runDueJobs();
+  await allDone(business);
   clock.move({ days: -365 });
-  await runDueJobs();
+  await allDone(business);
   const before = { ...ran };
   for (let days = 0; days < 3; days++) {
     clock.move({ days: 1 });
-    await runDueJobs();
+    await allDone(business);
   }
   assert.equal(ran.daily, before.daily + 3);
   assert.ok(ran.failing > before.failing);
@@ -143,17 +142,20 @@ test('a job is done once also while the disk is full', async (context) => {
   let runs = 0;
   jobs.handle('call', () => void runs++);
   // what every business begins with
-  await runDueJobs();
+  await allDone(business);
   db.exec("CREATE TRIGGER full BEFORE DELETE ON jobs BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
   await jobs.schedule({ kind: 'call', key: '', at: clock.now() });
-  await runDueJobs();
+  const complained = async (times: number) => {
+    while (complaints.mock.callCount() < times) await pause(1);
+  };
+  await complained(1);
   clock.move({ minutes: 1 });
-  await runDueJobs();
-  assert.deepEqual([runs, complaints.mock.callCount()], [1, 2]);
+  await complained(2);
   db.exec('DROP TRIGGER full');
   clock.move({ minutes: 1 });
-  await runDueJobs();
-  assert.deepEqual([runs, db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length], [1, 0]);
+  await allDone(business);
+  const left = db.prepare("SELECT * FROM jobs WHERE kind = 'call'").all().length;
+  assert.deepEqual([runs, complaints.mock.callCount(), left], [1, 2, 0]);
 });
 
 test('what came due while the business was closed runs once at the next start, whenever its kind is known', async (context) => {
@@ -169,9 +171,9 @@ test('what came due while the business was closed runs once at the next start, w
   let runs = 0;
   for (const expected of [1, 1]) {
     await using business = await testBusiness({ dataDir }, clock);
-    await runDueJobs();
+    await pause(20);
     business.jobs.handle('remind', () => void runs++);
-    await runDueJobs();
+    await allDone(business);
     assert.equal(runs, expected);
   }
 });
@@ -192,17 +194,17 @@ test('a job made inside a reaction is made once and does its own work, however o
     await add(1);
     // What the job writes now looks like what the first try wrote further down.
     if (tries > 1) await jobs.schedule({ kind: 'receipt', key: `try ${tries}`, at: clock.now() });
-    await runDueJobs();
+    await pause(20);
     await add(1);
     if (tries < 4) throw new Error('No');
   });
-  await runDueJobs();
+  await allDone(business);
   await documents.write([{ type: 'set', path: 'orders/a', data: {} }]);
   for (let i = 0; i < 4; i++) {
     await documents.settled();
     clock.move({ minutes: 1 });
   }
-  await runDueJobs();
+  await allDone(business);
   assert.deepEqual([tries, jobsDone, documents.read('counts/sales')?.['n']], [4, 1, 102]);
 });
 
