@@ -20,6 +20,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { systemClock } from './clock.ts';
 import { holdFolder, openDatabase } from './database.ts';
 import { openDocuments } from './documents/documents.ts';
+import { requiredIndexes } from './documents/required-indexes.ts';
 
 const fill = `CREATE TABLE large (text);
   WITH RECURSIVE rows(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM rows LIMIT 4000) INSERT INTO large SELECT hex(zeroblob(4000)) FROM rows`;
@@ -121,7 +122,15 @@ test('on a full disk searches go on, and so does the app', async (t) => {
       );
     const search = () => documents.seek({ collection: 'notes', where: [{ field: 'open', op: '==', value: true }], order: [] });
     await write('a');
-    await pause(1200);
+    const indexes = db.prepare('SELECT count(*) AS made FROM documents_indexes');
+    for (let tries = 0; tries < 3000 && Number(indexes.get()!['made']) < requiredIndexes.length; tries++) await pause(10);
+    // Once all of the log is in the database, it begins again from its start
+    const copy = db.prepare('PRAGMA wal_checkpoint(PASSIVE)');
+    for (let isCopied = false; !isCopied; await pause(10)) {
+      documents.commit();
+      const { busy, log, checkpointed } = copy.get()!;
+      isCopied = !busy && log === checkpointed;
+    }
     // There is room in the log, and none to copy it into the database
     fillDisk();
     await write('b');
