@@ -1,4 +1,8 @@
 import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import type { Data } from '#domain/documents';
 import { put, testBusiness } from '../../tests/business.ts';
@@ -50,6 +54,21 @@ test('a payment is made, refused or asked about, as the card has it', async () =
   const real = await pay(business, anna, { card: { ...card, number: '4111111111111111' } });
   assert.equal(real.status, 402, 'only test cards are taken');
   assert.equal((await pay(business, anna, { card: null })).status, 404);
+});
+
+test('a pretend payment outlives a kill from the moment when the payer hears of it, as a real one does', async (t) => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'paying-'));
+  t.after(() => rmSync(dataDir, { recursive: true }));
+  await using business = await testBusiness({ dataDir });
+  const anna = await business.member();
+  using disk = new DatabaseSync(join(dataDir, 'business.db'), { readOnly: true });
+  const charges = disk.prepare("SELECT count(*) AS number FROM local_cards WHERE kind = 'charge'");
+  // as long as there is more to store, it reaches the disk together
+  using _others = setInterval(() => void business.documents.write([put('busy/busy', { at: new Date() })]), 0);
+  for (let number = 1; number <= 10; number++) {
+    assert.equal((await pay(business, anna, { card })).status, 200);
+    assert.equal(charges.get()!['number'], number);
+  }
 });
 
 test('a saved card is listed without its number and pays again', async () => {

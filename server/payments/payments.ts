@@ -228,10 +228,13 @@ export async function addCardPayments(business: Business): Promise<void> {
   const sheet = (path: string, run: (cards: TestProvider, secret: string, body: Confirmation) => unknown): CloudFunction => ({
     path: `localCards/${path}`,
     who: 'anyone',
-    run({ body }) {
+    async run({ body }) {
       const cards = activeTestProvider();
       if (!cards) throw new CallError(404, 'This business takes real payments.');
-      return run(cards, String(body['clientSecret']), body);
+      const answer = await run(cards, String(body['clientSecret']), body);
+      // on disk, as a real provider knows it whatever happens here
+      await documents.write([]);
+      return answer;
     },
   });
   functions.add(

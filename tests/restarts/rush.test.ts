@@ -70,7 +70,9 @@ for (const inappPayment of ['optional', 'required'] as const) {
     const { members, owner } = await furnish(join(folder, 'data'), inappPayment);
     const { url, end, restart, rest } = await run(folder, { SMTP_URL: mail.url });
     const connections: Connection[] = [];
+    let isOver = false;
     t.after(async () => {
+      isOver = true;
       for (const connection of connections) connection.close();
       await end('SIGKILL');
       rmSync(folder, { recursive: true });
@@ -89,7 +91,7 @@ for (const inappPayment of ['optional', 'required'] as const) {
           assert.equal(response.status, 200, `${path}: ${text}`);
           return JSON.parse(text || '{}') as Data;
         },
-        () => false,
+        () => isOver,
       );
 
     /** Who may buy this pays by card, and gives the payment's id. */
@@ -141,7 +143,6 @@ for (const inappPayment of ['optional', 'required'] as const) {
       }
     }
 
-    let isOver = false;
     const importing = async () => {
       const database = connect(owner);
       for (let start = 0; !isOver; start = (start + 1000) % 20_000) await importThousand(database, start);
