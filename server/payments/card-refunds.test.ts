@@ -229,9 +229,9 @@ interface Cancelled {
   weather?: 'fine' | 'off' | 'loses answers';
 }
 
-test('staff who refund a sale hear first what has just gone back at the card service itself', async (context) => {
+test('staff who refund a sale hear first what has just gone back at the card service itself, and may do there what waits', async (context) => {
   await using business = await studio(context);
-  const { documents, anna, sam, paid, refunds } = business;
+  const { cards, documents, anna, sam, paid, pass, refunds, matters } = business;
   const payment = await paid(2000);
   await documents.write([put('orders/mat', { uid: anna.uid, paid: true, price: 20, paymentType: 'stripe', paymentIntentId: payment })]);
   await atService(payment, 500);
@@ -239,6 +239,13 @@ test('staff who refund a sale hear first what has just gone back at the card ser
     (await business.call('stripeExpressApp/sales/refund', { kind: 'orders', id: 'mat', uid: anna.uid, amount, refunded }, sam)).status;
   assert.deepEqual([await refund(1000, 0), documents.read('orders/mat')!['refundedAmount']], [409, 5]);
   assert.deepEqual([await refund(1000, 5), refunds().length, documents.read('orders/mat')!['refundedAmount']], [200, 2, 15]);
+
+  cards.turn('off');
+  assert.equal(await refund(300, 15), 503);
+  cards.turn('fine');
+  await atService(payment, 300);
+  await pass(2 * 24 * 60, 12 * 60);
+  assert.deepEqual([refunds().length, documents.read('orders/mat')!['refundedAmount'], matters()], [3, 18, []]);
 });
 
 test('members hear what staff have given back at the card service itself, unless that was days ago', async (context) => {

@@ -27,19 +27,23 @@ function salesOf(documents: Documents, { uid, uses }: CardPayment) {
 }
 
 /**
- * What is still to be made of a refund that a record has promised, in cents. What staff have given back of it at the provider itself counts,
- * unless that was for something else, which was cancelled without giving anything back.
+ * What is still to be made of a refund for a sale, in cents. What staff have given back of it at the provider itself counts, unless that was
+ * for something else, which was cancelled without giving anything back.
  */
 export function stillToGive(documents: Documents, refund: OpenRefund, charge: Pick<RefundedCharge, 'amount' | 'amount_refunded'>): number {
-  const { payment: paid, amount = 0, name } = refund;
+  const { payment: paid, amount = 0, name, sale } = refund;
   const payment = paymentOf(documents, paid)!;
   const where = [{ field: 'payment', op: '==' as const, value: paid }];
-  const others = (documents.query({ collection: 'cardRefunds', where, order: [] }) as OpenRefund[])
-    .filter((one) => one.name !== name)
-    // the ledger has those of staff once they are made, and all others before. What may have been made counts as made
-    .map(({ sale, askedAt, amount = 0 }) => (sale ? (askedAt ? amount : 0) : askedAt ? 0 : -amount));
-  const forOthers = salesOf(documents, payment).map(({ record, isOff, left }) => (isOff && !record.refundedAmount ? left : 0));
-  const missing = sum([toldBack(payment, charge), -charge.amount_refunded, ...others, ...forOthers]);
+  const open = documents.query({ collection: 'cardRefunds', where, order: [] }) as OpenRefund[];
+  // The ledger has those of staff once they are made, and all others before. What else may have been made counts as made
+  const unknown = open.map(({ amount = 0, askedAt, ...one }) => {
+    const isMade = one.name === name || !!askedAt;
+    return one.sale ? (isMade ? amount : 0) : isMade ? 0 : -amount;
+  });
+  const forOthers = salesOf(documents, payment).map(({ record, isOff, left }) =>
+    isOff && !record.refundedAmount && record.id !== sale?.id ? left : 0,
+  );
+  const missing = sum([toldBack(payment, charge), -charge.amount_refunded, ...unknown, ...forOthers]);
   return Math.min(amount, Math.max(0, missing));
 }
 
