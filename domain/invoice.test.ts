@@ -65,7 +65,10 @@ test('what staff have written for the invoice at the till stands on it, and what
   assert.deepEqual([orderInvoice({ ...order, mode: 'pos' }, taxes).note, orderInvoice(order, taxes).note], ['a gift', null]);
 });
 
-test('the invoice of a subscription says what was paid, and for which time, as the books have it', () => {
+test('the invoice of a subscription says what was paid, and for which time, as the books have it', (context) => {
+  const before = process.env['TZ'];
+  process.env['TZ'] = 'Australia/Sydney';
+  context.after(() => void (before === undefined ? delete process.env['TZ'] : (process.env['TZ'] = before)));
   const seconds = (...at: [number, number, number, number]) => new Date(...at).getTime() / 1000;
   const period = { start: seconds(2030, 0, 7, 9), end: seconds(2030, 1, 7, 21) };
   // a change of plan is charged with the next month

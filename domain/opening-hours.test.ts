@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { writeTimesAsIn } from './home-zone.ts';
 import {
   changeHour,
   changeSplit,
@@ -29,7 +30,9 @@ test('what staff and members read for a day', () => {
   }
 });
 
-test('knobs and times say the same', () => {
+test('knobs and times say the same', (context) => {
+  writeTimesAsIn(() => 'Australia/Sydney');
+  context.after(() => writeTimesAsIn(() => null));
   assert.deepEqual(knobsOf(day('09:30-17:45')), { lower: 9.5, upper: 17.75 });
   assert.equal(hours(changeHour(day('09:00-18:00'), { lower: 8.5, upper: 23.5 })), '08:30-23:30');
   assert.equal(returnDayHoursDisplay(changeHour(day('09:00-18:00'), { lower: 12, upper: 12 })), 'closed');

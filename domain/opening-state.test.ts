@@ -92,7 +92,7 @@ test('the texts that people read', () => {
   assert.equal(clockText(now, 'America/New_York'), '07 05 03 pm EDT');
   assert.equal(clockText(now, 'Asia/Tokyo'), '08 05 03 am GMT+9');
   assert.equal(returnFormattedMoment('17:30', 'Australia/Sydney', now), '05 30 pm AEST');
-  assert.match(returnLocalFormattedMoment(now), /^\d\d 05 [ap]m$/);
+  assert.equal(returnLocalFormattedMoment(new Date(2025, 6, 7, 17, 5)), '05 05 pm');
   const { todayOpen, todayClose, todaySplitStart } = openingState(sydney, now);
   assert.equal(relativeText(todayOpen, now), '5 minutes ago');
   assert.equal(relativeText(todayClose, now), 'in 9 hours');
