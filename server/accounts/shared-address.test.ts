@@ -6,6 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Person, testBusiness } from '../../tests/business.ts';
 import { dataEndpointPath } from '#domain/webhooks';
 import { sent } from '../../tests/wait-for-jobs.ts';
+import { Newcomers } from '../newcomers.ts';
 import type { BusinessAccounts } from './accounts.ts';
 
 type TestBusiness = Awaited<ReturnType<typeof testBusiness>>;
@@ -70,7 +71,11 @@ test('guesses from an address shut out neither who is known there nor who has a 
   assert.equal(byDevice.filter((status) => status === 401).length, 10, 'who has signed in once has no more guesses than others');
 });
 
-test('newcomers on a shared address are slowed down, and never shut out', async () => {
+test('newcomers on a shared address are slowed down, and never shut out', async (context) => {
+  const { mock: entering } = context.mock.method(Newcomers.prototype, 'enter');
+  const haveCome = async (number: number) => {
+    while (entering.callCount() < number) await pause(1);
+  };
   await using business = await testBusiness();
   let count = 0;
   const leaving = new AbortController();
@@ -84,11 +89,13 @@ test('newcomers on a shared address are slowed down, and never shut out', async 
   assert.deepEqual(new Set(await many(60, () => signUp())), new Set([200]));
 
   const gone = many(50, () => signUp(leaving.signal)).catch(() => {});
-  await pause(200);
+  await haveCome(110);
   leaving.abort();
   await gone;
+  while (entering.calls.some(({ arguments: [, , answer] }) => !answer.closed)) await pause(1);
   const answers: number[] = [];
   const waiting = many(5, () => signUp().then((status) => answers.push(status)));
+  await haveCome(115);
   await pause(200);
   assert.deepEqual(answers, []);
   business.clock.move({ seconds: 5 });
