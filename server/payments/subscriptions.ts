@@ -118,13 +118,12 @@ export function planFunctions(
   async function subscribe(uid: string, planId: string, key: string, body: Data): Promise<StripeSubscription> {
     const { paymentMethodId, recordId, ownerAnswers } = body;
     const waiting = subscriptions.waiting(uid, planId);
-    if (waiting?.status === 'active') return waiting;
     const customer = await ensureCustomer(uid);
     const lost = await lostOne(uid, customer, planId);
     if (lost) return lost;
     await subscriptions.begun(uid, customer, key);
     const before = waiting?.id ?? (recordId ? await provider().findSubscription(customer, key) : null);
-    const begun = before && (await provider(before).subscription(before));
+    const begun = before && (await ifKnown(provider(before).subscription(before)));
     if (begun && !hasEnded(begun)) {
       if (ownerAnswers || begun.status !== 'incomplete') return begun;
       await provider(begun.id).endSubscription(begun.id);

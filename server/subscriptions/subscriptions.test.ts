@@ -455,6 +455,7 @@ test('nobody pays on whose account or record is gone', async () => {
   await documents.write([{ type: 'delete', path: `subscriptions/${bens['id']}` }]);
   await documents.settled();
   assert.equal(await atProvider(bens), 'canceled');
+  assert.equal(await atProvider(await subscribe(ben)), 'active', 'who subscribes again doesn’t get the one that has ended');
   assert.equal((await business.call(`${functions}/user/delete`, { uid: anna.uid, password: anna.password }, anna)).status, 200);
   assert.equal(await atProvider(record), 'canceled');
   assert.partialDeepStrictEqual(documents.read(`subscriptions/${record['id']}`), {
