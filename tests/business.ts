@@ -1,3 +1,4 @@
+import './connecting.ts';
 import type { AddressInfo } from 'node:net';
 import { createDatabase, type Connection } from '../app/platform/documents/client.ts';
 import { openBusiness } from '../server/open.ts';

@@ -1,3 +1,4 @@
+import './connecting.ts';
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 

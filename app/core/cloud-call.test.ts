@@ -14,7 +14,7 @@ test('a page waits for a while only, and says that nobody knows yet where money 
     server.closeAllConnections();
     server.close();
   });
-  const base = `http://localhost:${(server.address() as AddressInfo).port}`;
+  const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const declined = JSON.stringify({ message: 'Your card was declined.' });
   const silent = JSON.stringify({ message: 'Card payments are not working.', raw: { isOpen: true } });
   const wrongKey = JSON.stringify({ message: 'Card payments are not working.', raw: {} });

@@ -27,7 +27,7 @@ test('the connected account is asked, and only its own answers reach people', as
     response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
   }).listen(0);
   t.after(() => server.close());
-  const provider = stripeProvider('sk_test_1', { protocol: 'http', host: 'localhost', port: (server.address() as AddressInfo).port });
+  const provider = stripeProvider('sk_test_1', { protocol: 'http', host: '127.0.0.1', port: (server.address() as AddressInfo).port });
 
   assert.deepEqual(await provider.findCustomer('own', 'anna'), { id: 'own', defaultCard: null });
   assert.deepEqual(await provider.findCustomer('old', 'anna'), { id: 'old', defaultCard: 'card_1' });

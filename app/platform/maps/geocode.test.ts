@@ -62,7 +62,7 @@ test('a service knows streets, and the towns help out when it fails', async () =
       JSON.stringify(request.url?.startsWith('/reverse?') ? { address } : [{ display_name: '5 High Street', lat: '-36.7', lon: '144.2' }]),
     );
   }).listen(0);
-  const geocoder = serviceGeocoder(`http://localhost:${(server.address() as AddressInfo).port}`, towns);
+  const geocoder = serviceGeocoder(`http://127.0.0.1:${(server.address() as AddressInfo).port}`, towns);
   try {
     assert.deepEqual(await geocoder.find('High Street'), [{ name: '5 High Street', lat: -36.7, lng: 144.2 }]);
     assert.deepEqual(await geocoder.addressAt({ lat: -36.7, lng: 144.2 }), {
