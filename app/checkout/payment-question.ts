@@ -19,10 +19,13 @@ interface Offered {
 export function paymentQuestion() {
   const database = inject(DATABASE);
   const overlays = inject(Overlays);
-  const settings = live(() => database.doc<CheckoutSettings>(checkoutSettingsPath));
+  const stored = database.doc<CheckoutSettings>(checkoutSettingsPath);
+  const settings = live(() => stored);
 
   return async (header: string, { cards, fits = () => true }: Offered = {}): Promise<string | StripePaymentMethod | null> => {
-    const methods = (settings()?.instorePaymentMethods ?? []).filter(fits);
+    // On a slow line the page is there before its settings
+    const known = settings() ?? (await stored.get().catch(() => null));
+    const methods = (known?.instorePaymentMethods ?? []).filter(fits);
     const { data, role } = await overlays.ask<string | StripePaymentMethod>({
       header,
       message: methods.length || cards?.length ? undefined : noWayInStore,
