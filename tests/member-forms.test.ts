@@ -141,7 +141,7 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await anna.see('Sign up');
   await anna.open('#/forms/trial');
   while ((await typed()) !== 'Left knee') await anna.page.waitForTimeout(20);
-  const left = (await anna.field('Injuries')).waitFor({ state: 'hidden' });
+  const injuries = await anna.field('Injuries');
   await anna.open('#/products');
   await anna.see('Not saved yet');
   await anna.tap('Stay');
@@ -150,7 +150,7 @@ journey("a guest's form waits for the account, with its picture, and reaches nob
   await anna.open('#/products');
   await anna.see('Not saved yet');
   await anna.tap('Leave');
-  await left;
+  await injuries.waitFor({ state: 'hidden' });
   await anna.open('#/forms/trial');
   assert.equal(await typed(), '', 'the next guest reads nothing of it');
   await anna.page.locator('app-form-cta').click();
@@ -248,6 +248,10 @@ journey('in slides, the keyboard stays with the question, and nothing is answere
   await next.click();
   await anna.tap('No');
   await anna.page.getByRole('button', { name: 'No', pressed: true }).waitFor();
+  await anna.page.waitForFunction(() => {
+    const slides = document.querySelector<HTMLElement & { swiper?: { animating: boolean } }>('swiper-container');
+    return slides?.swiper?.animating === false;
+  });
   const place = () => anna.page.locator('#field-anyinjury').boundingBox();
   const before = await place();
   await anna.page.keyboard.press('Tab');
@@ -317,6 +321,7 @@ journey('members keep records of their own, in the order that they like', async 
   await anna.tap('Save');
   await anna.seeNoMore('Reorder');
   const rows = anna.page.locator('app-list-row h3').filter({ visible: true });
+  await rows.first().filter({ hasText: 'Swim' }).waitFor();
   assert.deepEqual(await rows.allInnerTexts(), ['Swim', 'Run']);
   await anna.tap('Swim');
   await anna.tap('Manage');
@@ -372,6 +377,8 @@ for (const { title, changed, ...limit } of triedAgain) {
     await anna.tap('survey');
     await anna.fill('Mood', 'Good');
     await anna.keeps('answers', 'Good');
+    // Until it is known how often she has sent it, a press does nothing
+    await anna.page.locator('app-form-cta:not([role])').filter({ visible: true }).first().waitFor();
     await anna.tap('Submit');
     await until(() => all(business, 'formSubmissions').length > 0);
     anna.page.on('dialog', (dialog) => void dialog.accept());

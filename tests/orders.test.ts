@@ -189,8 +189,9 @@ journey(
     await anna.see('Cart empty');
     const uid = member(business);
     await putIntoCart(business, uid, await offer(business, [{ id: 'shirt', price: 50 }]));
+    const told = anna.page.locator('ion-toast', { hasText: 'No shipping method is offered here right now. Please ask staff.' }).waitFor();
     await anna.tap('Order');
-    await anna.page.locator('ion-toast', { hasText: 'No shipping method is offered here right now. Please ask staff.' }).waitFor();
+    await told;
 
     const locations = all(business, 'location/location/locations').map(({ id }) => id);
     const ways = { Parcel: ['Australia'], Airmail: ['Norway', 'Sweden'] };

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { roomOfTwo } from '#domain/rooms';
 import { journey } from './browser.ts';
-import type { OpenBusiness, Person } from './person.ts';
+import { type OpenBusiness, type Person, until } from './person.ts';
 
 const put = (path: string, data: object) => ({ type: 'set', path, data: { ...data, id: path.split('/').at(-1) } }) as const;
 
@@ -279,7 +279,9 @@ journey('a voice message is heard, and the microphone is free again', async ({ b
   await send.and(anna.page.locator(':enabled')).click();
   await anna.page.locator('app-bubble audio').waitFor();
   assert.deepEqual(await microphone.evaluate((stream) => stream.getTracks().map(({ readyState }) => readyState)), ['ended']);
-  const [{ audio }] = documents.query({ collection: 'interactions', where: [], order: [] }) as [{ audio: string }];
+  const sent = () => documents.query({ collection: 'interactions', where: [], order: [] });
+  await until(() => sent().length > 0);
+  const [{ audio }] = sent() as [{ audio: string }];
   assert.match((await fetch(audio)).headers.get('content-type')!, /^(audio|video)\/(mp4|webm)/);
 });
 

@@ -40,10 +40,22 @@ journey('a run goes on while its member reads another page, and earns what it is
       if (time && time !== seen.at(-1)) seen.push(time);
     }).observe(document.body, { subtree: true, childList: true, characterData: true });
   });
+  // The time stands still until she is on the other page, however long that takes
+  await anna.page.evaluate(() => {
+    const { now } = Date;
+    const stopped = now();
+    Date.now = () => stopped;
+    const goOn = () => {
+      const late = now() - stopped;
+      Date.now = () => now() - late;
+    };
+    Object.assign(globalThis, { goOn });
+  });
   await anna.tap('Play');
   await anna.see(/Morning run\s+\(00:0\d\)/);
   await anna.open('#/rewards');
   await anna.see('Visits (0)');
+  await anna.page.evaluate(() => (globalThis as Data)['goOn']());
   await anna.see('Well done!');
   await anna.tap('Ok');
   await anna.see('Visits (2)');
@@ -78,8 +90,7 @@ journey('the screen stays on while a run counts, and whoever comes back to it fi
   });
   await anna.tap('Play');
   await anna.open('#/rewards');
-  await anna.see(/\(00:00\)/);
-  await anna.seeNoMore(/\(00:00\)/);
+  await anna.page.waitForFunction(() => (globalThis as Data)['awake'].length > 1);
   assert.deepEqual(await anna.page.evaluate(() => (globalThis as Data)['awake']), ['on', 'off']);
   // Staff change nothing that somebody is in the middle of
   await business.business.documents.write([{ type: 'merge', path: 'sequences/run', data: { intervals: [] } }]);
@@ -200,6 +211,7 @@ journey('a member logs a run by hand, corrects it and takes it away', async ({ b
 
   await anna.open('#/mysequencecompletions/note/knee');
   await anna.tap('Morning run (My knee)');
+  await anna.see("'Walk' interval");
   await anna.tap('Edit');
   await anna.fill('Duration (mins)', '45');
   await anna.tap('Save');

@@ -76,11 +76,16 @@ journey('staff take an order through its steps: sent, in part given back, and pu
   await sam.see('paid $20');
   await sam.tap('Anna Bell');
 
-  // The button is the next one by the second half of a double press
-  const { x, y } = (await sam.page.getByRole('button', { name: 'Order packed' }).boundingBox())!;
-  await sam.page.mouse.click(x + 9, y + 9);
-  await sam.see('Order done');
-  await sam.page.mouse.click(x + 9, y + 9);
+  // The button is the next one by the second half of a double press, which is too soon for a test that has to see it first
+  const secondHalf = sam.page.waitForFunction(() => {
+    const next = [...document.querySelectorAll('ion-button')].find(({ textContent }) => textContent.trim() === 'Order done');
+    if (!next) return false;
+    const { x, y } = next.getBoundingClientRect();
+    (document.elementFromPoint(x + 9, y + 9) as HTMLElement).click();
+    return true;
+  });
+  await sam.tap('Order packed');
+  await secondHalf;
   await sam.tap('Manage shipping');
   await sam.see('Sydney');
   await sam.tap('Mark as shipped');

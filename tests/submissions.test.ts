@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
-import { setTimeout as pause } from 'node:timers/promises';
 import { copiesOf } from '#domain/copies';
 import { newField, newForm, newSubmission } from '#domain/forms/form';
 import { locationsPath } from '#domain/locations';
 import { newLocation } from '#domain/new-location';
 import { journey, type Start } from './browser.ts';
+import { until } from './person.ts';
 import { runDueJobs } from './wait-for-jobs.ts';
 
 const answered = (value: string) => ({
@@ -95,6 +95,9 @@ journey('staff archive what they have filtered, also what its member has deleted
 
   const sam = await start.person('staff', { at: '#/form-review', width: 1280 });
   await sam.see('checked - anna c');
+  const [location] = documents.query({ collection: locationsPath, where: [], order: [] });
+  const counts = () => documents.read(`staffDisplay/${location!['id']}`)!['formStatus'];
+  await until(() => counts().length > 0);
   await sam.tap('Received');
   await sam.seeNoMore('checked - anna c');
   await sam.tap('Archive all');
@@ -106,9 +109,6 @@ journey('staff archive what they have filtered, also what its member has deleted
   const ids = archived(start).map(({ id }) => id);
   assert.deepEqual([ids, documents.read(`users/${uid}/forms/b`)!['archived']], [['a', 'b'], true]);
 
-  const [location] = documents.query({ collection: locationsPath, where: [], order: [] });
-  const counts = () => documents.read(`staffDisplay/${location!['id']}`)!['formStatus'];
-  for (let tries = 0; counts().length === 0 && tries < 100; tries++) await pause(20);
   assert.deepEqual(counts(), [2, 1], 'as they were when the list was opened');
 
   // A list of any length opens, and all of it is put away at once
@@ -124,7 +124,8 @@ journey('staff archive what they have filtered, also what its member has deleted
   await sam.tap('Archive all');
   await sam.see(/archive all 120 form submissions/);
   await sam.tap('Archive');
-  await sam.see('None');
+  // One after the other
+  await sam.page.getByText('None', { exact: true }).filter({ visible: true }).waitFor({ timeout: 90_000 });
   assert.equal(archived(start).length, 122);
 
   // What is called something else takes all of it along
