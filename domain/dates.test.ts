@@ -14,7 +14,7 @@ test('a date names the month, on the clocks of the place, and the year when it i
     ['2026-07-01T21:43:00Z', 'UTC', 'time', '9:43 PM'],
   ];
   for (const [date, zone, only, text] of cases) assert.equal(dateText(new Date(date), zone, only, now), text);
-  assert.equal(dateText(dayAlone('2030-05-01'), 'Pacific/Auckland'), 'Wed 1 May 2030');
+  assert.equal(dateText(dayAlone('2030-05-01'), 'Pacific/Auckland', undefined, now), 'Wed 1 May 2030');
   assert.equal(dateText(null, 'UTC') + dateText(new Date(NaN), 'UTC'), '');
 });
 

@@ -1,8 +1,12 @@
 import { readFileSync } from 'node:fs';
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { join } from 'node:path';
 import type { Data } from '#domain/documents';
 import { commandFile } from '../server/commands.ts';
 import { readSettings } from '../server/settings.ts';
+
+// "localhost" can have two addresses. Each gets a quarter of a second otherwise, which a busy machine needs for other things
+setDefaultAutoSelectFamilyAttemptTimeout(10_000);
 
 /** Has the app that runs with this data folder do something, and prints what `say` makes of its answer. */
 export async function tellApp(command: string, body: Data, say: (answer: Data) => string): Promise<void> {
