@@ -118,6 +118,35 @@ journey('staff make "ten visits, one free", and a member sees their visits grow'
   await anna.see(/have 3 visits/);
 });
 
+journey('what a rule can be for appears in the list that staff have opened, however late it arrives', async ({ business, person }) => {
+  await business.business.documents.write([
+    put(`${programsPath}/visits`, { ...newRewardProgram({ name: 'Visits' }) }),
+    put('products/mat', { title: 'Mat', price: 20 }),
+  ]);
+  const sam = await person('staff', { at: '#/rewardprogram/manager/visits', width: 1280 });
+  let held: (() => void)[] | null = [];
+  await sam.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    app.onMessage((message) => {
+      if (held && String(message).includes('"products"')) held.push(() => backend.send(message));
+      else backend.send(message);
+    });
+  });
+  await sam.page.reload();
+  await sam.tap('Adders');
+  await sam.tap('Add Earner');
+  await sam.tap('Type');
+  await sam.tap('product');
+  await sam.tap('For');
+  await sam.see('Loading');
+  for (const send of held) send();
+  held = null;
+  await sam.tap('Mat');
+  await sam.fill('Earns', '1');
+  await sam.tap('Add');
+  await sam.see('"Mat" earn 1');
+});
+
 journey('who presses what earns is told so, but not guests, who get nothing', async ({ business, person }) => {
   const element = newCtaElement({ id: 'wave', cta: 'Wave' });
   const rule = {

@@ -55,7 +55,8 @@ export class ChoiceFieldComponent implements FormValueControl<unknown> {
   protected async open() {
     await this.overlays.openSheet(ChoiceSheetModal, {
       heading: this.heading() ?? this.label(),
-      choices: this.choices(),
+      // They may still be on the way
+      choices: () => valuesOf(this.choices()),
       chosen: this.value,
       several: this.several(),
       search: this.search(),

@@ -121,13 +121,16 @@ export class AssignmentsModal {
 
   protected async presentPopover(type: RelatorAssignment): Promise<void> {
     const uids = this.uidsOf(type);
-    const others = this.its()
-      .everybody()
-      .filter(({ uid }) => !uids.includes(uid));
+    // Their names may still be on the way
+    const others = () =>
+      this.its()
+        .everybody()
+        .filter(({ uid }) => !uids.includes(uid))
+        .map((person) => ({ value: person.uid, label: nameOf(person) }));
     const chosen = signal<unknown>(null);
     await this.overlays.openSheet(ChoiceSheetModal, {
       heading: type.name ?? '',
-      choices: others.map((person) => ({ value: person.uid, label: nameOf(person) })),
+      choices: others,
       chosen,
     });
     // What has closed was the sheet above
