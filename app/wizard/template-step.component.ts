@@ -23,7 +23,7 @@ import type { StepBody } from './step';
   selector: 'app-template-step',
   imports: [EmptyComponent, IonIcon, IonList, IonProgressBar, ListRowComponent],
   template: `
-    @if (!library.allPackageIndustries().length) {
+    @if (library.loading() || !library.allPackageIndustries().length) {
       <app-empty icon="cloud-download-outline" heading="No templates yet" line="You can build your app without one." [of]="library" />
     } @else {
       <h2 class="section">1. Select industry</h2>
