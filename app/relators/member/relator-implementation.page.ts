@@ -87,7 +87,7 @@ export class RelatorImplementationPage {
   });
   protected readonly tabs = computed(() => [
     ...this.objectForms().map(({ id, name }) => ({ value: id!, label: name ?? '' })),
-    ...(this.its.may('members', 'r') ? [{ value: 'members', label: 'Members' }] : []),
+    ...(this.formsKnown() && this.its.may('members', 'r') ? [{ value: 'members', label: 'Members' }] : []),
   ]);
   protected readonly showTabs = computed(() => this.tabs().length > 1 && !this.query.get('hideSegment'));
   protected readonly selectedFormId = computed(() => {
