@@ -85,11 +85,12 @@ journey('a member finds a class, sees what they have booked already, and picks t
   assert.deepEqual(await listed(), classes.slice(0, 10).map(({ name }) => name)); // prettier-ignore
   await anna.tap('More');
   await anna.see('Class 11.');
+  await anna.readsSlowly();
   await anna.tap('Continue');
   const note = anna.page.locator('ion-toast').filter({ hasText: 'Please choose a class first.' });
   await note.waitFor();
   await anna.tap('Class 10.');
-  await note.waitFor({ state: 'detached', timeout: 1500 });
+  await note.waitFor({ state: 'detached' });
   await anna.tap('Beginners');
   await anna.see('There is nothing of this kind at the moment.');
   await anna.tap('Show all');
@@ -157,7 +158,7 @@ journey('a member far away picks a time, on their own clocks or on those of the 
   await open(business, {
     advice: { type: 'ongoing', ongoingOptions: { ...ongoingOptions, baseIntervalMins: 60, limitWeeks: 1, bookableItems: [talk, { ...talk, id: 'walk', name: 'walk' }] } }, // prettier-ignore
   });
-  const anna = await person('member', { at: '#/bookables', zone: 'Europe/London' });
+  const anna = await person('member', { at: '#/bookables', zone: 'Europe/Istanbul' });
   await anna.tap('advice');
   await anna.see('Please choose one.');
   await anna.tap('talk');
@@ -169,14 +170,14 @@ journey('a member far away picks a time, on their own clocks or on those of the 
   const times = () => tomorrow.locator('.times ion-button').allInnerTexts();
   const morning = ['00:00', '01:00', '02:00', '03:00', '04:00', '05:00'];
   assert.deepEqual(await times(), morning);
-  await anna.tap('Show times in London');
-  await anna.see('These are times in London, as on this device.');
+  await anna.tap('Show times in Istanbul');
+  await anna.see('These are times in Istanbul, as on this device.');
   assert.deepEqual(await times(), morning);
   await tomorrow.getByRole('button', { name: /^More times/ }).click();
   await tomorrow.getByRole('button', { name: '11:00' }).click();
   await anna.page.waitForURL(/newbooking/);
   const chosen = new Date(decodeURIComponent(anna.page.url().split('date=')[1]!));
-  assert.equal(chosen.toLocaleTimeString('en-GB', { timeZone: 'Europe/London' }), '11:00:00');
+  assert.equal(chosen.toLocaleTimeString('en-GB', { timeZone: 'Europe/Istanbul' }), '11:00:00');
 
   await anna.open('#/bookable/select-time?bookableId=gone&itemId=talk');
   await anna.see('This is no longer here');

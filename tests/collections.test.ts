@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { newContentContainer, newContentPage } from '#domain/content';
 import type { Data } from '#domain/documents';
 import { journey } from './browser.ts';
-import type { OpenBusiness, Person } from './person.ts';
+import { type OpenBusiness, type Person, until } from './person.ts';
 
 const collection = (id: string, title: string, index: number) =>
   ({ type: 'set', path: `contentContainers/${id}`, data: newContentContainer({ id, title, index, displayProperty: 'stack' }) }) as const;
@@ -29,9 +29,10 @@ journey('staff make a page collection, and coming back to it never makes another
   const [made] = stored(business, 'contentContainers');
   await anna.isAt(`#/contentManager?collectionId=${made!['id']}`);
   assert.deepEqual([made!['title'], made!['index'] > 1000, made!['type']], ['Home', true, 'topic']);
-  const changes = stored(business, 'trackedChanges');
+  const changes = () => stored(business, 'trackedChanges');
+  await until(() => changes().length > 0);
   assert.deepEqual(
-    changes.map(({ type, operation, new: now }) => [type, operation, now.title]),
+    changes().map(({ type, operation, new: now }) => [type, operation, now.title]),
     [['contentContainers', 'add', 'Home']],
   );
 

@@ -95,7 +95,8 @@ journey('a list of classes has those that are for whoever looks at it, without g
   );
   const listed = async (who: Who, last: string) => {
     const { page } = await person(who, { at });
-    await page.getByText('Our courses').waitFor();
+    // Each section finds its own, in any order
+    for (const name of ['One', 'Collections']) await page.getByRole('region', { name }).locator('ion-item h3').first().waitFor();
     await page.getByRole('region', { name: 'Classes' }).getByText(last).waitFor();
     return (await page.locator('app-content-detail ion-item h3').allInnerTexts()).join(', ');
   };
@@ -262,7 +263,7 @@ journey('a page that a member completes gets its tick, and staff see how long th
   await anna.page.waitForTimeout(1100);
   await anna.page.goBack();
   await anna.page.getByLabel('Complete').waitFor();
-  for (let tries = 0; business.documents.read(path)!['time'] === 60 && tries < 50; tries++) await anna.page.waitForTimeout(100);
+  await until(() => business.documents.read(path)!['time'] !== 60);
   const { time, complete, title } = business.documents.read(path)!;
   assert.ok(time > 60 && time < 180, `${time} seconds`);
   assert.deepEqual([complete, title], [true, 'Welcome']);
@@ -276,12 +277,17 @@ journey('a film stops when the next lesson covers it, and what is typed there st
     const canvas = document.querySelector('canvas');
     const context = canvas.getContext('2d');
     setInterval(() => context.fillRect(0, 0, 9, 9), 50);
-    for (const film of document.querySelectorAll('video')) { film.srcObject = canvas.captureStream(); void film.play(); }`;
+    for (const film of document.querySelectorAll('video')) {
+      film.srcObject = canvas.captureStream();
+      // Browsers refuse until somebody has typed or pressed something there
+      const play = () => film.play().catch(({ name }) => name === 'NotAllowedError' && setTimeout(play, 100));
+      void play();
+    }`;
   await write(business, {
     'content/one': newContentPage({
       id: 'one',
       heading: 'Lesson one',
-      content: [{ ...newCodeBlock(), html, scripts: [{ inline: `setTimeout(() => {${inline}}, 500)`, attributes: [] }] }],
+      content: [{ ...newCodeBlock(), html, scripts: [{ inline, attributes: [] }] }],
       ctaDisplayType: 'button',
       ctas: [newCtaElement({ cta: 'Go on', route: '/contentdetail/two' })],
     }),

@@ -128,13 +128,14 @@ journey('who has no push service reads on opening the app what has come meanwhil
   const uid = await withDevice(business);
   const [device] = documents.query({ collection: `users/${uid}/pushTokens`, where: [], order: [] });
   const inbox = `users/${uid}/pushTokens/${device!.id}`;
+  const now = Date.now();
   const comeBackTo = async (...titles: string[]) => {
     const { page } = anna;
     const url = page.url();
     await page.goto('about:blank');
     await documents.write(
       titles.map((title, n) => {
-        const time = new Date(Date.now() - (n + 1) * day);
+        const time = new Date(now - (n + 1) * day);
         return put(`${inbox}/messages/m${n}`, { title, text: `${title}!`, data: { route: '/collections' }, time });
       }),
     );
@@ -149,6 +150,7 @@ journey('who has no push service reads on opening the app what has come meanwhil
   assert.deepEqual(await sheet.locator('h3').allTextContents(), ['Class cancelled', 'One', 'Two', 'Three', 'Four']);
   await anna.tap('One');
   await anna.isAt('#/collections');
+  await until(() => documents.below(inbox).length === 4);
   // The others may not have been read
   await comeBackTo();
   await sheet.waitFor();
@@ -156,6 +158,7 @@ journey('who has no push service reads on opening the app what has come meanwhil
   await anna.tap('Done');
   await until(isRead);
 
+  await anna.readsSlowly();
   await comeBackTo('Second', 'First');
   for (const [daysAgo, title] of [
     [2, 'First'],
@@ -164,7 +167,7 @@ journey('who has no push service reads on opening the app what has come meanwhil
     const toast = anna.page.locator('ion-toast.message');
     await toast.getByText(`${title}!`).waitFor();
     // On the clock of the business, where it may be tomorrow already
-    await toast.getByText(dateText(new Date(Date.now() - daysAgo * day), 'Australia/Sydney', 'day')).waitFor();
+    await toast.getByText(dateText(new Date(now - daysAgo * day), 'Australia/Sydney', 'day')).waitFor();
     await anna.tap('Close');
   }
   await until(isRead);

@@ -147,7 +147,7 @@ journey('a segment is made with the save that first stores its element, and neve
   await anna.tap('New');
   await anna.tap('Advanced');
   await anna.tap('Segment');
-  await anna.tap('None');
+  await anna.page.getByRole('radio', { name: 'None' }).click();
   await anna.tap('Done');
   await anna.see('Saved content');
   assert.deepEqual([added(), stored(start, segments).length], [[null, null], before + 1]);

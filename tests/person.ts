@@ -296,6 +296,13 @@ export class Person {
     }
   }
 
+  /** From now on what the app says in passing stays until something else ends it, however slowly it is read. */
+  async readsSlowly() {
+    const stays = () => addEventListener('ionToastWillPresent', ({ target }) => void ((target as HTMLIonToastElement).duration = 0));
+    await this.page.addInitScript(stays);
+    await this.page.evaluate(stays);
+  }
+
   /** From now on what holds this text arrives, and the page hears nothing more until it is loaded again. Gives what ends that. */
   async losesAnswersTo(text: string): Promise<() => void> {
     let isOn = true;

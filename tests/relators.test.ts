@@ -47,6 +47,7 @@ async function addTask(person: Person, what: string, to: string) {
   await person.page.locator('app-form-cta ion-button').filter({ visible: true }).click();
   await person.tap(what);
   await person.tap('Assignments');
+  await person.see('Does it');
   await person.tap('Edit');
   await person.tap('Add Does it');
   await person.tap(to);
@@ -216,6 +217,8 @@ journey(
     const sam = await person('staff', { at: '#/relator/family' });
     await sam.tap('Members');
     await sam.tap('sees');
+    // The page behind has one, too
+    await sam.see('Edit permission');
     await sam.tap('Delete');
     await sam.see('Editor');
     await sam.tap('Save');

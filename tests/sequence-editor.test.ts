@@ -4,7 +4,7 @@ import { newMenuEntry } from '#domain/menu';
 import { segmentsPath } from '#domain/segments';
 import { newInterval, newSequence, newSequenceGroup } from '#domain/sequences';
 import { journey } from './browser.ts';
-import type { OpenBusiness } from './person.ts';
+import { type OpenBusiness, until } from './person.ts';
 
 const stored = ({ business }: OpenBusiness, collection: string): Data[] => business.documents.query({ collection, where: [], order: [] });
 
@@ -69,8 +69,9 @@ journey('staff compose a sequence by duplicating and reordering, and a member pl
   await tim.see('Well done!');
   await tim.tap('Ok');
   const { uid } = business.accounts.find('member2@example.com')!;
+  await until(() => !!business.business.documents.read(`users/${uid}/groups/${segment!['id']}`));
+  await until(() => stored(business, `users/${uid}/sequenceCompletions`).length > 0);
   assert.equal(stored(business, `users/${uid}/sequenceCompletions`).length, 1);
-  assert.ok(business.business.documents.read(`users/${uid}/groups/${segment!['id']}`));
 });
 
 journey('a segment that staff have named for a sequence isn’t given to the next one', async ({ business, person }) => {

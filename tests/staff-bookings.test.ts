@@ -13,7 +13,8 @@ import { type Start, journey } from './browser.ts';
 import { until } from './person.ts';
 
 const minute = 60_000;
-const inMinutes = (minutes: number) => new Date(Math.ceil(Date.now() / (30 * minute)) * 30 * minute + minutes * minute);
+const nextHalfHour = Math.ceil(Date.now() / (30 * minute)) * 30 * minute;
+const inMinutes = (minutes: number) => new Date(nextHalfHour + minutes * minute);
 const set = (path: string, data: Data) => ({ type: 'merge', path, data }) as const;
 
 /** A bookable with one item, and whatever is booked there. */
@@ -79,6 +80,8 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Back');
   await sam.tap('Anna Berg came. Take it back');
   await until(() => documents.read('bookings/anna')!['redeemed'] === false);
+  // Until that is answered, a second press counts for nothing
+  await sam.page.reload();
   await sam.tap('Check in Anna Berg');
   await sam.see('Confirmed');
   await until(() => documents.read(`users/${anna.uid}/bookings/anna`)!['redeemed'] === true);
@@ -186,13 +189,13 @@ journey('staff confirm an appointment whose time has gone only if they want to, 
   await sam.tap('Keep booking');
   assert.equal(kim().status, 'confirmed');
   await sam.tap('Cancel booking');
-  await sam.tap('Cancel booking');
+  await sam.page.getByRole('alertdialog').getByRole('button', { name: 'Cancel booking' }).click();
   await sam.see('You have cancelled the selected booking.');
   await sam.tap('OK');
   await sam.tap('Back');
   await sam.see('cancelled');
   await sam.tap('Archive all');
-  await sam.tap('Cancelled');
+  await sam.page.getByRole('checkbox', { name: 'Cancelled' }).click();
   await sam.tap('Ok');
   await sam.seeNoMore('Kim Berg.');
   await sam.see('Ben Berg.');
@@ -224,8 +227,9 @@ journey('staff look back through the dates of a class, and put away all of them,
   await sam.tap('Archive all');
   await sam.page.getByRole('checkbox', { name: 'Past', exact: true }).click();
   await sam.tap('Ok');
+  // One after the other, which may take a while
+  for (const left of [100, 70, 40, 0]) await until(() => documents.paths({ collection: 'bookings', where: [], order: [] }).length <= left);
   await sam.seeNoMore('Days Ago');
-  assert.equal(documents.paths({ collection: 'bookings', where: [], order: [] }).length, 0);
 });
 
 journey('who cancels what was paid in cash asks staff for it, who read of it until it is given back', async (start) => {
@@ -254,7 +258,9 @@ journey('who cancels what was paid in cash asks staff for it, who read of it unt
 });
 
 journey('staff delete a class, leave its bookings, and still see who comes', async (start) => {
-  const time = { startTime: inMinutes(60), endTime: inMinutes(120) };
+  // The calendar shows one week
+  const noon = dayjs().startOf('week').add(8, 'day').hour(12);
+  const time = { startTime: noon.toDate(), endTime: noon.add(1, 'hour').toDate() };
   const book = await studio(start, 'recurring', { name: 'Pilates', ...time });
   await book('kim', { uid: (await start.business.member()).uid });
   const sam = await start.person('staff', { at: '#/staffDetailBooking?id=kim', width: 1280 });
@@ -264,10 +270,11 @@ journey('staff delete a class, leave its bookings, and still see who comes', asy
   await sam.see('Pilates with Ben');
   await sam.open('#/bookables/manager/yoga');
   await sam.tap('Delete');
-  await sam.tap('Delete');
+  await sam.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await sam.tap('Leave their bookings as they are');
   await sam.isAt('#/bookables/manager');
   await sam.open('#/bookings/summary');
+  await sam.tap('Next');
   await sam.tap('(1) Pilates with Ben (no longer offered)');
   await sam.see('Kim Berg');
   assert.equal(await sam.page.getByRole('button', { name: 'Disable' }).count(), 0);

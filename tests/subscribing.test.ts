@@ -56,7 +56,7 @@ journey('a member subscribes with a card they add, changes the plan, reads the i
   await anna.open('#/subscriptions');
   await anna.tap('Gold');
   await anna.tap('Change to Silver');
-  await anna.tap('Change');
+  await anna.page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
   await anna.see('Change complete');
   isStored({ planId: silver });
   await anna.tap('OK');
@@ -196,14 +196,16 @@ journey('a member whose card was refused reads so, has a new one pay, and remove
   await sam.tap('Unpaid');
   await sam.see('Unpaid since');
 
-  await anna.open('#/subscriptions/unsubscribe/gold');
-  await anna.page.reload();
+  // Her session is a month old, and renewed with the start of the app
+  await anna.page.goto('about:blank');
+  await anna.page.goto(`${business.url}/#/subscriptions/unsubscribe/gold`);
   await anna.see('$9 could not be charged');
   await anna.see('Visa 3184');
   await anna.open('#/profile');
   await anna.tap('Cards');
+  const remove = anna.page.getByRole('alertdialog').getByRole('button', { name: 'Remove' });
   await anna.tap('Remove Visa 3184');
-  await anna.tap('Remove');
+  await remove.click();
   await anna.see('This card pays for “Gold”.');
   await anna.expectProblem(/409.*remove/);
   await anna.tap('OK');
@@ -214,7 +216,7 @@ journey('a member whose card was refused reads so, has a new one pay, and remove
   await anna.tap('Pay now');
   await anna.see('This card pays from now on.');
   await anna.tap('Remove Visa 3184');
-  await anna.tap('Remove');
+  await remove.click();
   await anna.seeNoMore('visa 3184');
   await sam.seeNoMore('Unpaid since');
   await anna.tap('Close');

@@ -16,7 +16,7 @@ import { wizardRoute, wizardSteps } from '#domain/wizard';
 import { firstLocation } from '../server/seed/documents.ts';
 import { firstTheme } from '../server/seed/theme.ts';
 import { journey } from './browser.ts';
-import type { OpenBusiness, Person } from './person.ts';
+import { type OpenBusiness, type Person, until } from './person.ts';
 
 const asset = (type: string, value: Data, own: Partial<PlatformAssetRecord> = {}) =>
   newAsset(new Date(), { ...builtAsset(assetType(type)!, value), id: value['id'], name: value['name'] ?? value['title'], ...own });
@@ -86,11 +86,8 @@ journey('the owner of a new business gets from nothing to a running app on a pho
   assert.equal(documents.read('products/mat')!['price'], 40);
   await owner.tap('Finish');
   await owner.isAt('#/controls');
-  const done = documents.read(`staffDisplay/${firstLocation}`)!;
-  assert.deepEqual(
-    wizardSteps.filter(({ completion }) => !done[completion]),
-    [],
-  );
+  const done = () => documents.read(`staffDisplay/${firstLocation}`)!;
+  await until(() => wizardSteps.every(({ completion }) => done()[completion]));
 
   const place = documents.read(`${locationsPath}/${firstLocation}`)!;
   const { address, currency, taxName, taxRate, openingHours, openingHoursTz } = place;
@@ -245,7 +242,9 @@ journey('a second location keeps its own place, clocks and prices, and what is c
   await olga.tap('Currency');
   await olga.tap('eur');
   await step(olga, 'Save', 'Set opening hours');
-  const [change] = documents.query({ collection: 'trackedChanges', where: [], order: [] });
+  const changes = () => documents.query({ collection: 'trackedChanges', where: [], order: [] });
+  await until(() => changes().length > 0);
+  const [change] = changes();
   assert.deepEqual(
     [change!['path'], change!['old'].address.country, change!['new'].address.country],
     [`${locationsPath}/como`, 'Italy', 'Switzerland'],
@@ -300,6 +299,35 @@ journey('folders are sold once, although the line goes in the middle, and what c
   await owner.tap('OK');
   await step(owner, 'Install', 'Finish wizard');
   assert.deepEqual([sold(), films], [['Course', 'Mat', 'Talks'], 4]);
+});
+
+journey('a template is offered once all of it is there, so that nobody chooses an empty one', async ({ business, person }) => {
+  await offer(business, [mat]);
+  const owner = await person('owner', { at: `#${wizardRoute}` });
+  let held: (() => void)[] | null = [];
+  let hasPackages = false;
+  await owner.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    app.onMessage((message) => {
+      if (held && /\/assets"/.test(String(message))) held.push(() => backend.send(message));
+      else backend.send(message);
+    });
+    backend.onMessage((message) => {
+      app.send(message);
+      hasPackages ||= String(message).includes('Small gym');
+    });
+  });
+  await owner.page.reload();
+  await owner.tap('Template');
+  await until(() => hasPackages && held!.length > 0);
+  await owner.page.waitForTimeout(300);
+  assert.equal(await owner.page.getByRole('button', { name: 'Gym' }).count(), 0);
+  for (const send of held) send();
+  held = null;
+  await owner.tap('Gym');
+  await owner.tap('Small gym');
+  await step(owner, 'Install', 'Finish wizard');
+  assert.equal(business.documents.read('products/mat')!['price'], 40);
 });
 
 journey('a template that fails in part is not ticked off, and can be tried again', async ({ business, person }) => {
