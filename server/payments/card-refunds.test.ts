@@ -182,8 +182,8 @@ test('what staff have just given back at the card service itself counts when its
   await using business = await studio(context);
   const { cards, clock, documents, anna, paid, pass, refunds, matters } = business;
 
-  /** Classes for $50 each, paid together: what has gone back of them in the end, and what each says. The first ones were `off` before. */
-  async function cancelled({ given, share, count = 1, off = 0, weather = 'fine' }: Cancelled) {
+  /** Classes for $50 each, paid together: what has gone back of them in the end, and what each says. Of the `first` something else became. */
+  async function cancelled({ given, share, count = 1, first, weather = 'fine' }: Cancelled) {
     const payment = await paid(count * 5000, await business.signIn(anna));
     const ids = Array.from({ length: count }, (_, i) => `${payment}-${i}`);
     const startTime = new Date(clock.now().getTime() + 9 * 24 * 60 * 60 * 1000);
@@ -192,14 +192,17 @@ test('what staff have just given back at the card service itself counts when its
     const booking = { uid: anna.uid, startTime, endTime: startTime, bookable, ...sale };
     await documents.write(
       ids.flatMap((id, i) => {
-        const its = { ...booking, status: i < off ? 'cancelled' : 'confirmed' };
+        const its = { ...booking, status: first === 'cancelled by staff' && !i ? 'cancelled' : 'confirmed' };
         return [put(`bookings/${id}`, its), put(`users/${anna.uid}/bookings/${id}`, its)];
       }),
     );
+    const own = business.connect(await business.signIn(anna)).business;
+    const cancel = (id: string) => own.doc(`bookings/${id}`).update({ status: 'cancelled', cancelledBy: 'user' });
+    if (first === 'cancelled') await cancel(ids[0]!);
+    await allDone(business);
     await atService(payment, given * 100);
     cards.turn(weather, Infinity, weather === 'off' ? undefined : 'POST refunds');
-    const own = business.connect(await business.signIn(anna)).business;
-    await Promise.all(ids.slice(off).map((id) => own.doc(`bookings/${id}`).update({ status: 'cancelled', cancelledBy: 'user' })));
+    await Promise.all(ids.slice(first ? 1 : 0).map(cancel));
     await allDone(business);
     cards.turn('fine');
     await pass(3 * 24 * 60, 12 * 60);
@@ -215,7 +218,10 @@ test('what staff have just given back at the card service itself counts when its
     [{ given: 25, share: 50, weather: 'off' }, [25, 25]],
     [{ given: 10, share: 50, weather: 'loses answers' }, [25, 25]],
     [{ given: 50, share: 100, count: 2 }, [100, 50, 50]],
-    [{ given: 50, share: 100, count: 2, off: 1 }, [100, 50, 50]],
+    [{ given: 50, share: 100, count: 2, first: 'cancelled by staff' }, [100, 50, 50]],
+    // what was for the first isn't taken from the second
+    [{ given: 25, share: 50, count: 2, first: 'cancelled' }, [75, 50, 25]],
+    [{ given: 20, share: 100, count: 2, first: 'kept' }, [70, 20, 50]],
   ];
   for (const [one, back] of cases) assert.deepEqual(await cancelled(one), back, JSON.stringify(one));
   assert.deepEqual(matters(), []);
@@ -225,7 +231,7 @@ interface Cancelled {
   given: number;
   share: number;
   count?: number;
-  off?: number;
+  first?: 'cancelled' | 'cancelled by staff' | 'kept';
   weather?: 'fine' | 'off' | 'loses answers';
 }
 

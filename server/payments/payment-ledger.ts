@@ -190,7 +190,7 @@ export function refundNote(documents: Reader, paymentId: string | null, amount: 
 export const toldBack = ({ refunds, amount }: CardPayment, charge: { amount: number }): number =>
   sum([...Object.values(refunds), charge.amount, -amount]);
 
-const nameFor = (payment: string, path: string) => `${payment}-${path}`;
+export const nameFor = (payment: string, path: string): string => `${payment}-${path}`;
 
 /** Whether this gives back what a record has cost, and not what was paid too much. */
 export const isForRecord = ({ id, uses }: CardPayment, { name }: OpenRefund): boolean =>

@@ -9,7 +9,7 @@ import type { Cards } from './cards.ts';
 import { eachDay } from './each-day.ts';
 import { saleIn } from './find-sale.ts';
 import { paymentOf as renewalOf } from './invoice-taxes.ts';
-import { type CardPayment, isUsed, paymentOf, refundNote, refundPath, toldBack } from './payment-ledger.ts';
+import { type CardPayment, isUsed, nameFor, paymentOf, refundNote, refundPath, toldBack } from './payment-ledger.ts';
 import type { RefundedCharge } from './provider.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -27,8 +27,8 @@ function salesOf(documents: Documents, { uid, uses }: CardPayment) {
 }
 
 /**
- * What is still to be made of a refund for a sale, in cents. What staff have given back of it at the provider itself counts, unless that was
- * for something else, which was cancelled without giving anything back.
+ * What is still to be made of a refund for a sale, in cents. What staff have given back of it at the provider itself counts, unless it may
+ * have been for something else that was paid together with it: nobody gets less for that.
  */
 export function stillToGive(documents: Documents, refund: OpenRefund, charge: Pick<RefundedCharge, 'amount' | 'amount_refunded'>): number {
   const { payment: paid, amount = 0, name, sale } = refund;
@@ -40,8 +40,8 @@ export function stillToGive(documents: Documents, refund: OpenRefund, charge: Pi
     const isMade = one.name === name || !!askedAt;
     return one.sale ? (isMade ? amount : 0) : isMade ? 0 : -amount;
   });
-  const forOthers = salesOf(documents, payment).map(({ record, isOff, left }) =>
-    isOff && !record.refundedAmount && record.id !== sale?.id ? left : 0,
+  const forOthers = salesOf(documents, payment).map(({ kind, record: { id }, left }) =>
+    id === sale?.id || nameFor(payment['id'], `${kind}/${id}`) === name ? 0 : left,
   );
   const missing = sum([toldBack(payment, charge), -charge.amount_refunded, ...unknown, ...forOthers]);
   return Math.min(amount, Math.max(0, missing));
