@@ -192,12 +192,14 @@ test('clients that read nothing don’t fill the memory', async () => {
   await using business = await testBusiness();
   await business.documents.write([{ type: 'set', path: 'pages/p', data: { text: 'x'.repeat(5_000_000) } }]);
   const clients = await Promise.all(Array.from({ length: 70 }, () => attacker(business)));
-  for (const { socket, send } of clients) {
-    socket.pause();
-    send({ type: 'get', n: 1, db: 'business', what: 'pages/p' });
-  }
+  for (const { socket } of clients) socket.pause();
   const open = () => [...business.http.websocketServer.clients].filter(({ readyState }) => readyState === WebSocket.OPEN);
-  while (open().length === clients.length) await pause(10);
+  const areAllOpen = () => open().length === clients.length;
+  // Some systems take in many megabytes for each connection, which don't wait here
+  for (let n = 1; areAllOpen(); n++) {
+    for (const { send } of clients) send({ type: 'get', n, db: 'business', what: 'pages/p' });
+    for (let tries = 0; tries < 100 && areAllOpen(); tries++) await pause(10);
+  }
   const { business: documents } = business.connect();
   assert.equal((await documents.doc('pages/p').get())?.['text'].length, 5_000_000);
   assert.ok(open().reduce((sum, { bufferedAmount }) => sum + bufferedAmount, 0) < 300_000_000);
