@@ -33,3 +33,16 @@ test('whoever asks for a lot waits for those who ask for little', async () => {
     /refused/,
   );
 });
+
+test('who has begun is done before all others have begun', async () => {
+  const begun = new Set<string>();
+  const asked = Array.from({ length: 60 }, async (_, n) => {
+    const who = `person ${n}`;
+    // reads what is free, and books it
+    for (let step = 0; step < 3; step++) await inTurn(who, () => (begun.add(who), work(1)));
+    return begun.size;
+  });
+  const begunUntilDone = await Promise.race(asked);
+  assert.ok(begunUntilDone < 30, `${begunUntilDone} had begun before one was done`);
+  await Promise.all(asked);
+});

@@ -19,7 +19,7 @@ const othersStay = 500;
 /** After this many milliseconds it is looked again whether those who pause may go on. */
 const nextLook = 5;
 
-const turns = new FairQueue<() => void>();
+const turns = new FairQueue<() => void>(longestRound);
 let waiting = 0;
 /** Milliseconds used in this round. */
 let spent = 0;
