@@ -85,6 +85,7 @@ journey('a duplicated automation starts nothing yet, and merging says what becom
   await sam.see('No trigger · 1 step');
   const row = sam.page.locator('app-collection-rows .row').filter({ hasNotText: '[duplicate]' });
   await row.getByRole('button', { name: 'Merge' }).click();
+  await sam.see('to merge "Class" into');
   await sam.tap('Class [duplicate]');
   await sam.see(/The triggers and steps of "Class \[duplicate\]" are replaced\. Who is in the middle of it gets none of its old steps/);
   await sam.page.locator('ion-alert').getByRole('button', { name: 'Merge', exact: true }).click();

@@ -11,7 +11,8 @@ const zone = 'Australia/Sydney';
 
 journey('staff see who comes, block time out, and book a customer in', async ({ business, person }) => {
   const { documents } = business.business;
-  const monday = dayjs().tz(zone).startOf('week').add(8, 'day');
+  // By noon it is still that day when the clocks change in between
+  const monday = dayjs().tz(zone).startOf('week').hour(12).add(8, 'day');
   const at = (hour: number, minute = 0) =>
     dayjs
       .tz(`${monday.format('YYYY-MM-DD')}T00:00`, zone)

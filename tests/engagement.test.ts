@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { engagementsPath, engagersPath, newEngager } from '#domain/engagements';
 import { refuse } from '../server/documents/guards.ts';
 import { journey } from './browser.ts';
-import type { Person } from './person.ts';
+import { type Person, until } from './person.ts';
 
 journey('staff put together what members can say without words', async ({ business, person }) => {
   const { documents } = business.business;
@@ -97,8 +97,8 @@ journey('members react, comment and find it again; staff take away what is out o
   for (const place of [19, 39, 44]) await anna.page.getByText(numbers[place]!).scrollIntoViewIfNeeded();
   await anna.fill('Message', 'A good one ');
   await anna.tap('Send');
+  await until(() => own(uid).some(({ comment }) => comment === 'A good one '));
   await anna.see('A good one');
-  assert.equal(own(uid).find(({ comment }) => comment)!['comment'], 'A good one ');
   await anna.tap('Close');
 
   await sam.tap('Comment');

@@ -60,7 +60,7 @@ journey('staff find the lesson about a page, watch it, and tick it off', async (
 
   await sam.tap('Ask with a form');
   await sam.tap('Done');
-  await sam.see('Complete');
+  await stored(business, sam, path, { time: 12, complete: true });
   await sam.tap('Complete');
   await stored(business, sam, path, { time: 12, complete: false });
   await sam.tap('Done');

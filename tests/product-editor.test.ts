@@ -110,6 +110,7 @@ journey('who merges products reads what is replaced', async ({ business, person 
   const anna = await person('staff', { at: '#/products/manager?collectionId=yoga', width: 1280 });
   await anna.tap('Reorder');
   await anna.page.getByRole('button', { name: 'Merge' }).first().click();
+  await anna.see('to merge "mat" into');
   await anna.tap('towel');
   await anna.see(/The price, text and pictures of "towel" are replaced\./);
 });
