@@ -246,12 +246,17 @@ test('staff who refund a sale hear first what has just gone back at the card ser
   assert.deepEqual([await refund(1000, 0), documents.read('orders/mat')!['refundedAmount']], [409, 5]);
   assert.deepEqual([await refund(1000, 5), refunds().length, documents.read('orders/mat')!['refundedAmount']], [200, 2, 15]);
 
+  // Where nobody can tell, it is made all the same
+  await atService(payment, 100);
+  cards.turn('off', Infinity, 'GET payment_intents');
+  assert.deepEqual([await refund(100, 15), refunds().length, documents.read('orders/mat')!['refundedAmount']], [200, 4, 16]);
+
   cards.turn('off');
-  assert.equal(await refund(300, 15), 503);
+  assert.equal(await refund(300, 16), 503);
   cards.turn('fine');
   await atService(payment, 300);
   await pass(2 * 24 * 60, 12 * 60);
-  assert.deepEqual([refunds().length, documents.read('orders/mat')!['refundedAmount'], matters()], [3, 18, []]);
+  assert.deepEqual([refunds().length, documents.read('orders/mat')!['refundedAmount'], matters()], [5, 20, []]);
 });
 
 test('members hear what staff have given back at the card service itself, unless that was days ago', async (context) => {

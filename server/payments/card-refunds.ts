@@ -118,7 +118,9 @@ export function cardRefunds({ clock, documents, jobs, matters }: Business, { pro
     if (askedAt && isWithin(longestRefund, askedAt)) throw new CardProviderError(503, { message: 'The card service may still be at it.' });
     if (byHand) return null;
     const ledger = paymentOf(documents, payment);
-    const paid = ledger && (refund.sale || isForRecord(ledger, refund)) ? await provider(payment).charged(payment!) : null;
+    // staff who refund a sale have heard what is back. Only what had to wait may have been given back elsewhere since
+    const mayBeBack = ledger && (refund.sale ? askedAt : isForRecord(ledger, refund));
+    const paid = mayBeBack ? await provider(payment).charged(payment!) : null;
     const left = paid ? stillToGive(documents, refund, paid) : amount;
     const next = askedAt ? newId() : key;
     // together, so that the next one counts with it
