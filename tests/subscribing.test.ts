@@ -160,6 +160,8 @@ journey('a member whose bank asks first subscribes, reads what another plan cost
   // The next payment is due while nobody is there to answer the bank
   business.clock.moveTo(new Date(Date.now() + 32 * 24 * 60 * 60 * 1000));
   await until(() => documents.query({ collection: 'subscriptionPayments', where: [], order: [] }).length === 2);
+  // A device that thinks it is still last month would come with the session of then
+  await anna.page.clock.install({ time: business.clock.now() });
   await anna.page.reload();
   await anna.see('$9 could not be charged');
   await anna.tap('Pay now');
@@ -196,7 +198,7 @@ journey('a member whose card was refused reads so, has a new one pay, and remove
   await sam.tap('Unpaid');
   await sam.see('Unpaid since');
 
-  // Her session is a month old, and renewed with the start of the app
+  await anna.page.clock.install({ time: business.clock.now() });
   await anna.page.goto('about:blank');
   await anna.page.goto(`${business.url}/#/subscriptions/unsubscribe/gold`);
   await anna.see('$9 could not be charged');
