@@ -169,11 +169,11 @@ export class Person {
 
   /**
    * Presses a button, a link, a row or whatever else has this name. Twice in a row it is rather another one, which may take a moment:
-   * the "Delete" in the question that the first "Delete" asks.
+   * the "Delete" in the question that the first "Delete" asks, or the "Refund" that "Refund points" leads to.
    */
   async tap(name: string) {
-    const last = this.pressed?.name === name ? this.pressed.control : null;
-    const lookOut = Date.now() + 3000;
+    const last = this.pressed;
+    const lookOut = Date.now() + 6000;
     const named = (name: string | RegExp) =>
       controls.map((role) => this.page.getByRole(role, { name, exact: true })).reduce((all, one) => all.or(one));
     // A select's own button lies under what is seen of it, and says "Day, Monday".
@@ -208,8 +208,10 @@ export class Person {
       try {
         const control = (await ((await tab.count()) ? tab.first() : found).elementHandle({ timeout: 2000 }))!;
         // None from before a reload can be compared
-        const isLast = last && (await control.evaluate((one, last) => one === last, last).catch(() => false));
-        if (isLast && Date.now() < lookOut) throw new Error(`There is no other "${name}".`);
+        const isLast = last && (await control.evaluate((one, last) => one === last, last.control).catch(() => false));
+        // A toggle has another name by now
+        const isWhole = async () => (await Promise.all(whole.map((one) => one.and(found).count()))).some(Boolean);
+        if (isLast && (last.name === name ? Date.now() < lookOut : !(await isWhole()))) throw new Error(`There is no other "${name}".`);
         // A sheet that was just opening covers what was found, and may have what was meant
         await control.click({ trial: true, timeout: 2000 });
         this.pressed = { name, control };
@@ -265,7 +267,8 @@ export class Person {
   async see(text: string | RegExp) {
     this.pressed = null;
     const stays = this.page.getByText(text).and(this.page.locator(':not(ion-toast *)')).filter({ visible: true });
-    for (const end = Date.now() + patience; !(await stays.count()) && !(await this.hears(text)); await pause(50)) {
+    const isThere = async () => !(await this.isBetweenPages()) && ((await stays.count()) > 0 || (await this.hears(text)));
+    for (const end = Date.now() + patience; !(await isThere()); await pause(50)) {
       if (Date.now() > end) await this.misses(String(text));
     }
   }
@@ -306,14 +309,19 @@ export class Person {
   /** From now on what holds this text arrives, and the page hears nothing more until it is loaded again. Gives what ends that. */
   async losesAnswersTo(text: string): Promise<() => void> {
     let isOn = true;
+    let line = { isLost: false };
+    this.page.on('request', (request) => {
+      if (request.isNavigationRequest() && request.frame() === this.page.mainFrame()) line = { isLost: false };
+    });
     await this.page.routeWebSocket(/documents$/, (app) => {
-      let isLost = false;
+      // An app that hears nothing for long connects again
+      const its = line;
       const backend = app.connectToServer();
       app.onMessage((message) => {
-        isLost ||= isOn && String(message).includes(text);
+        its.isLost ||= isOn && String(message).includes(text);
         backend.send(message);
       });
-      backend.onMessage((message) => void (isLost || app.send(message)));
+      backend.onMessage((message) => void (its.isLost || app.send(message)));
     });
     await this.page.reload();
     return () => void (isOn = false);
@@ -337,9 +345,14 @@ export class Person {
     }
   }
 
-  /** Opens an address of the app, as "#/profile". */
+  /** Opens an address of the app, as "#/profile". Resolves when its page comes, or when something is asked before. */
   async open(hash: string) {
     await this.page.evaluate((to) => void (location.hash = to), hash);
+    const isWaiting = () => !!document.querySelector('.turning') && !document.querySelector('ion-alert');
+    // The app hears of it a moment later
+    for (let [calm, end] = [0, Date.now() + 10_000]; calm < 3 && Date.now() < end; await pause(20)) {
+      calm = (await this.page.evaluate(isWaiting).catch(() => false)) ? 0 : calm + 1;
+    }
   }
 
   /** Waits until the app shows this address, as "#/profile". */
@@ -379,12 +392,24 @@ export class Person {
       .and(this.page.locator(`:not(${goes})`))
       .last();
     for (const end = Date.now() + patience; ; await pause(50)) {
-      for (const place of places.flatMap((place) => [top.locator(place), place])) {
+      const isOpen = !(await this.isBetweenPages());
+      for (const place of isOpen ? places.flatMap((place) => [top.locator(place), place]) : []) {
         const visible = place.filter({ visible: true });
         if (await visible.count()) return visible.first();
       }
       if (Date.now() > end) await this.misses(name);
     }
+  }
+
+  /** While a page comes, nobody sees it yet. The one before is still there, too, and each may have a "Save". */
+  private isBetweenPages(): Promise<boolean> {
+    const isComing = () =>
+      [...document.querySelectorAll('ion-router-outlet')].some((outlet) => {
+        const open = [...outlet.querySelectorAll(':scope > .ion-page:not(.ion-page-hidden)')];
+        return open.length > 1 || open.some((page) => page.classList.contains('ion-page-invisible'));
+      });
+    // Nothing can be asked while the app starts again
+    return this.page.evaluate(isComing).catch(() => true);
   }
 
   private async misses(name: string) {
