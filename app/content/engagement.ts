@@ -39,6 +39,8 @@ export function engagement(id: () => string | null, title: () => string | null |
     return seconds;
   };
 
+  /** One after the other, so that what was pressed last counts on a slow line, too. */
+  let storing: Promise<void> = Promise.resolve();
   /** Other devices add to the same record. */
   const store = async (complete?: boolean) => {
     const uid = auth.uid();
@@ -46,17 +48,19 @@ export function engagement(id: () => string | null, title: () => string | null |
     const of = visit?.id ?? id();
     if (!uid || !of) return;
     const path = engagementPath(uid, of);
-    await database.transaction(async (transaction) => {
-      const stored = await transaction.get<ContentEngagementRecord>(path);
-      transaction.set(path, {
-        id: of,
-        title: title() ?? stored?.title ?? null,
-        time: (stored?.time ?? 0) + seconds,
-        complete: complete ?? !!stored?.complete,
-        ctaClicked: clicked ?? stored?.ctaClicked ?? null,
-        date: new Date(),
+    const keep = () =>
+      database.transaction(async (transaction) => {
+        const stored = await transaction.get<ContentEngagementRecord>(path);
+        transaction.set(path, {
+          id: of,
+          title: title() ?? stored?.title ?? null,
+          time: (stored?.time ?? 0) + seconds,
+          complete: complete ?? !!stored?.complete,
+          ctaClicked: clicked ?? stored?.ctaClicked ?? null,
+          date: new Date(),
+        });
       });
-    });
+    await (storing = storing.then(keep, keep));
   };
 
   const start = () => {
