@@ -137,7 +137,8 @@ export async function everywhere({ business, person }: Start, walk: Walk) {
       const addresses = addressesFor(who, uid);
       const more = async () => {
         const window = new Person(await first.page.context().newPage());
-        await window.page.goto(`${business.url}/${entrance}`);
+        // The pictures of several windows wait for each other in the browser's cache
+        await window.page.goto(`${business.url}/${entrance}`, { waitUntil: 'domcontentloaded' });
         return visit(who, window, addresses);
       };
       return [visit(who, first, addresses), ...Array.from({ length: party[who]! - 1 }, more)];

@@ -34,5 +34,10 @@ for (const [fault, changed] of Object.entries(faults)) {
   };
   const party = { member: 3, staff: 4, manager: 1 };
   const also = async () => [];
-  journey(`every page shows records that ${fault} as far as it goes`, (start) => everywhere(start, { party, width: 360, also, change }));
+  journey(
+    `every page shows records that ${fault} as far as it goes`,
+    (start) => everywhere(start, { party, width: 360, also, change }),
+    {},
+    400_000,
+  );
 }
