@@ -194,6 +194,8 @@ export class Person {
     const whole = [tab, named(name), select, early];
     // "Add" may be drawn a moment after "Add card"
     await Promise.any(whole.map((one) => one.filter({ visible: true }).first().waitFor({ timeout: 250 }))).catch(() => null);
+    // The page before may have an "Archive all" where the next one has "Archive"
+    await this.arrives();
     let tabsFrom = 0;
     for (const end = Date.now() + patience; ;) {
       const found = await this.find(name, ...whole, tabNamed(asWords(name)), named(asWords(name)), text);
@@ -348,9 +350,14 @@ export class Person {
   /** Opens an address of the app, as "#/profile". Resolves when its page comes, or when something is asked before. */
   async open(hash: string) {
     await this.page.evaluate((to) => void (location.hash = to), hash);
-    const isWaiting = () => !!document.querySelector('.turning') && !document.querySelector('ion-alert');
     // The app hears of it a moment later
-    for (let [calm, end] = [0, Date.now() + 10_000]; calm < 3 && Date.now() < end; await pause(20)) {
+    await this.arrives(3);
+  }
+
+  /** Waits for the page that the app is fetching, or until something is asked before. */
+  private async arrives(looks = 1) {
+    const isWaiting = () => !!document.querySelector('.turning') && !document.querySelector('ion-alert');
+    for (let [calm, end] = [0, Date.now() + 10_000]; calm < looks && Date.now() < end; await pause(20)) {
       calm = (await this.page.evaluate(isWaiting).catch(() => false)) ? 0 : calm + 1;
     }
   }
