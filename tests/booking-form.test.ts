@@ -192,6 +192,23 @@ journey('who gets a place while they read what cancelling gives back is asked ag
   await anna.see('Refunded: $10');
 });
 
+journey('who cancels a booking that staff have deleted meanwhile reads that it has gone', async ({ business, person }) => {
+  await offer(business, yoga([{ price: 0 }]));
+  const anna = await person('member', { at: '#/bookables/yoga/class0/newbooking' });
+  await anna.tap('Book');
+  await anna.see('Your booking has been confirmed.');
+  await anna.open('#/bookings');
+  await anna.tap('Yoga - Flow');
+  await anna.tap('Cancel booking');
+  await anna.see('Cancel this booking?');
+  const [{ id, uid }] = all(business, 'bookings') as [BookingRecord];
+  const copies = [`bookings/${id}`, `users/${uid}/bookings/${id}`];
+  await business.business.documents.write(copies.map((path) => ({ type: 'delete', path })));
+  await anna.see('This is no longer here');
+  await anna.page.locator('ion-alert').getByRole('button', { name: 'Cancel booking' }).click();
+  await anna.see('This booking has been deleted meanwhile.');
+});
+
 journey('whose request staff confirm at once hears that the place is theirs', async ({ business, person }) => {
   const terms = { autoConfirm: false, statusNotifications: firstNotifications('recurring') };
   await offer(business, yoga([{ price: 0, capacity: null }], terms));

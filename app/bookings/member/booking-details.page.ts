@@ -277,6 +277,7 @@ export class BookingDetailsPage {
     if (problem) return this.refuse(problem);
     const question = this.onCancelling();
     if (!(await this.overlays.confirm('Cancel this booking?', question, 'Cancel booking', 'Keep it'))) return;
+    if (!this.booking()) return this.feedback.presentAlert('Nothing to cancel', null, 'This booking has been deleted meanwhile.');
     // Who waited has a place by now, and gets less back
     if (this.onCancelling() !== question) return this.handleCancel();
     saysItself(`/booking-details?id=${this.id()}`);
