@@ -366,11 +366,21 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
 
 journey('a membership pays for its member, and not for a friend who is booked instead', async ({ business, person }) => {
   const free = newDiscountCode({ percentage: 100, onlyGroup: 'all-in', onlyBookable: 'yoga', autoApply: true });
-  await business.documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { discountCodes: [free] } }]);
+  const discountCodes = [free, newDiscountCode({ code: 'HALF', percentage: 50 })];
+  await business.documents.write([{ type: 'merge', path: checkoutSettingsPath, data: { allowDiscountBookings: true, discountCodes } }]);
   await offer(business, yoga([{}], { inappPayment: 'unavailable', showForSomeoneElse: true }));
   const anna = await person('member', { at: '#/bookables' });
   await business.documents.write([set(`users/${member(business)}/groups/all-in`, { id: 'all-in', name: 'members' })]);
   await anna.open('#/bookables/yoga/class0/newbooking');
+  await anna.see('Included');
+  await anna.tap('For someone else');
+  await anna.see('Your discount is for you alone.');
+  await anna.tap('Enter a discount code');
+  await anna.page.locator('ion-alert input').fill('HALF');
+  await anna.tap('Claim');
+  await anna.see('$10 discount applied');
+  // What they have typed for the friend ends with that
+  await anna.tap('For someone else');
   await anna.see('Included');
   await anna.tap('For someone else');
   await anna.see('Your discount is for you alone.');

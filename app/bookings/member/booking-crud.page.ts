@@ -153,7 +153,7 @@ export class BookingCrud {
         held?.id === bookableId ? held : this.stored(bookableId),
         this.automaticCode(bookableId),
       ]);
-      if (code) this.code.update((typed) => typed ?? code);
+      if (code) this.own.update((own) => (own.code ? own : { ...own, code }));
       const found = bookable ? items.flatMap((id) => itemsOf(bookable).find((item) => item.id === id) ?? []) : [];
       return found.length ? { bookable: bookable!, items: found, time: date ? new Date(date) : null } : null;
     },
@@ -194,14 +194,16 @@ export class BookingCrud {
   protected readonly bookingForSomeoneElse = signal(false);
   protected readonly bookingForFirstName = signal('');
   protected readonly bookingForLastName = signal('');
-  /** Typed, or applied by itself. */
-  protected readonly code = signal<DiscountCode | null>(null);
+  /** What lowers the price: a code, typed or applied by itself, or their points. */
+  private readonly own = signal<{ code: DiscountCode | null; points: boolean }>({ code: null, points: false });
+  /** What they choose for somebody else ends with that. */
+  private readonly terms = linkedSignal(() => (this.bookingForSomeoneElse(), this.own()));
+  protected readonly code = computed(() => this.terms().code);
   /** A membership pays for its member alone. */
   protected readonly activeDiscountCode = computed(() => {
     const code = this.code();
     return code && this.bookingForSomeoneElse() && isForMember(code) ? null : code;
   });
-  private readonly rewardProgramActive = signal(false);
 
   /** What was sent last from this address. Its answer may be lost, and the app closed before it comes. */
   private sent: { from: string; ids: string[] } | null = null;
@@ -231,7 +233,7 @@ export class BookingCrud {
   });
   private readonly claimedProgram = computed(() => this.claims()?.find(Boolean)?.programId ?? null);
   /** What rewards pay, while they do. */
-  protected readonly claimed = computed(() => (this.rewardProgramActive() && !this.activeDiscountCode() ? this.claims() : null));
+  protected readonly claimed = computed(() => (this.terms().points && !this.activeDiscountCode() ? this.claims() : null));
   private readonly choices = computed((): Choices => ({
     number: Math.max(0, Math.trunc(this.number() ?? 0)),
     discountCode: this.activeDiscountCode(),
@@ -323,11 +325,11 @@ export class BookingCrud {
 
   protected async handleDiscountClick(): Promise<void> {
     if (this.activeDiscountCode()) {
-      if (await this.codes.asksToRemove()) this.code.set(null);
+      if (await this.codes.asksToRemove()) this.choose({ code: null });
     } else if (this.returnSubtotal() > 0) {
       const code = await this.codes.enter({ kind: 'bookable', id: this.bookable()!.id });
       if (!code) return;
-      this.code.set(code);
+      this.choose({ code });
       this.analytics.sendEvent('booking_progress', 'discount_code_added', null, 0);
     }
   }
@@ -342,7 +344,11 @@ export class BookingCrud {
   });
 
   protected handleRewardClick(): void {
-    this.rewardProgramActive.update((active) => !active);
+    this.choose({ points: !this.terms().points });
+  }
+
+  private choose(terms: Partial<ReturnType<typeof this.terms>>): void {
+    (this.bookingForSomeoneElse() ? this.terms : this.own).update((now) => ({ ...now, ...terms }));
   }
 
   private readonly automaticCode = (id: string) =>
@@ -386,7 +392,7 @@ export class BookingCrud {
     const now = await fresh(this.selection()!, this.choices().number, this.backend).catch((error: unknown) => void console.error(error));
     if (now) this.selection.set(now);
     const isOut = withoutCode(problem);
-    if (isOut) this.code.set(await this.automaticCode(this.bookable()!.id));
+    if (isOut) this.choose({ code: await this.automaticCode(this.bookable()!.id) });
     await this.feedback.presentAlert("O'Oh!", '', isOut ?? problem);
   }
 
