@@ -52,6 +52,8 @@ journey(
     await page.locator('iframe').hover();
     await page.mouse.wheel(0, 300);
     await page.waitForFunction(() => scrollY > 0);
+    // Browsers keep a spare one, and the website would wait for it to end
+    website.closeAllConnections();
   },
   { androidStoreId: 'com.example.app' },
 );
