@@ -319,7 +319,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
   let tried: Promise<void> | null = null;
   /** A tab that is still open goes on with its own try. */
   const tryAgain = async (newId: string) => {
-    if (!(await mayBeElsewhere(adding(newId)))) triedAs.update((own) => own ?? newId);
+    const its = work();
+    if (!(await mayBeElsewhere(adding(newId))) && work() === its) triedAs.update((own) => own ?? newId);
   };
   /** The app may have been closed before the answer came: then nobody adds it again, or sends it to everybody once more. */
   const hasArrived = async ({ newId, read, now }: Typed): Promise<boolean> => {
@@ -329,6 +330,8 @@ export function draft<T extends Data>(options: DraftOptions<T>): KeptDraft<T> {
     const added = await database.doc<T>(`${collection()}/${newId}`).get();
     if (!added || !isIn(added) || !isIn(record()) || isUnderWay || work() !== its) return false;
     work.set({ id: null });
+    // Who reads this and opens the page again finds it no more: the next record would take its place
+    await noteTyped();
     await feedback.presentToast('What you have typed before has arrived. You find it in the list.', 4000);
     return true;
   };
