@@ -250,8 +250,8 @@ export class NotesCrudPage {
   /** The button stands where the list had its own, and is soon pressed twice. Some notebooks ask for nothing but that. */
   private isBlank(): boolean {
     const { title, note, date, imageUrls } = this.draft.record();
-    const asks = this.asksFor('showTitle') || this.asksFor('showNote') || this.notebook()?.showDate;
-    return this.notebook.loading() || (!!asks && !title && !note && !date && !imageUrls.length);
+    if (title || note || date || imageUrls.length) return false;
+    return this.notebook.loading() || this.asksFor('showTitle') || this.asksFor('showNote') || !!this.notebook()?.showDate;
   }
 
   constructor() {

@@ -314,12 +314,16 @@ export class TaskCrudModal {
     if (await this.overlays.confirm('Delete', question, 'Delete')) await this.close(() => this.subject().delete());
   };
 
+  /** Whoever is quick may be done before the member's record has arrived. */
+  private async nameMember(): Promise<void> {
+    const member = this.member() ?? (await this.database.doc<UserRecord>(`users/${this.uid()}`).get());
+    if (member) this.change({ userName: nameOf(member), userImage: member.photo || null });
+  }
+
   /** Once it is stored. Else everything stays as it was typed. */
   private async close(store: () => Promise<unknown>): Promise<boolean> {
-    const member = this.member();
-    if (member) this.change({ userName: nameOf(member), userImage: member.photo || null });
     this.writing.set(true);
-    const done = await this.feedback.saved(store());
+    const done = await this.feedback.saved(this.nameMember().then(store));
     this.writing.set(false);
     if (!done) return false;
     // What went along with the note isn't begun anew the next time
