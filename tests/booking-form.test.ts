@@ -152,6 +152,8 @@ journey('who books or cancels reads so on the page, and no message about it cove
     socket.on('framereceived', ({ payload }) => void (hasCome ||= String(payload).includes('/booking-details?id='))),
   );
   await anna.page.reload();
+  // Until the page is there, only the tab has this name
+  await anna.see('10 places left');
   await anna.tap('Book');
   await anna.see('Your booking has been confirmed.');
   await anna.see('Yoga - Flow');
@@ -184,7 +186,8 @@ journey('who gets a place while they read what cancelling gives back is asked ag
   await anna.see(/\$20 goes back/);
   const [{ id, uid }] = all(business, 'bookings') as [BookingRecord];
   await business.business.documents.write([confirmed(`bookings/${id}`), confirmed(`users/${uid}/bookings/${id}`)]);
-  await anna.see('Confirmed');
+  // Before that it says "To be confirmed"
+  await anna.see(/^\s*Confirmed\s*$/);
   await anna.page.locator('ion-alert').getByRole('button', { name: 'Cancel booking' }).click();
   await anna.see(/\$10 goes back.*The other \$10/);
   assert.equal(all(business, 'bookings')[0]!.status, 'confirmed');
@@ -341,6 +344,7 @@ journey('an appointment is moved by choosing a time, never by a link', async ({ 
     ongoingOptions: { ...ongoingOptions, bookableItems: [talk] },
   });
   const anna = await person('member', { at: `#/bookables/advice/talk/newbooking?date=${first.toISOString()}`, zone: 'UTC' });
+  await anna.see('Change time');
   await anna.tap('Book');
   await anna.page.waitForURL(/id=advice&status=confirmed/);
   const [{ id }] = all(business, 'bookings') as [BookingRecord];

@@ -63,6 +63,7 @@ journey('what staff have deleted is found from its list, by its name, and comes 
   await sam.field('Name');
   await sam.tap('Delete');
   await sam.page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await sam.see('Its products appear here.');
   await sam.tap('History');
   await sam.see('deleted by member1');
   await sam.tap('Product: Yoga mat');

@@ -106,7 +106,8 @@ journey(
       await sam.fill('Body', 'On Friday at eight');
     };
     await write('Summer party');
-    await sam.fill('Schedule', `${new Date(Date.now() + 86_400_000).toISOString().slice(0, 10)}T09:00`);
+    // Nowhere is it that late by now
+    await sam.fill('Schedule', `${new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10)}T09:00`);
     await sam.open('#/products/manager');
     await sam.see(question);
     await sam.page.locator('ion-alert').getByRole('button', { name: 'Schedule' }).click();
@@ -384,6 +385,7 @@ journey('what a colleague deletes from a list that somebody has saved stays dele
     await until(() => questions().includes(to));
   };
   await sam.tap('Fields');
+  await sam.see('Mobile');
   late = [];
   await rename('Mobile', 'Phone');
   await openAbove(sam, '/lessons');

@@ -4,6 +4,7 @@ import type { Data, Write } from '#domain/documents';
 import { decode, encode } from '#domain/encoding';
 import { firstLocation } from '../server/seed/documents.ts';
 import { journey } from './browser.ts';
+import { until } from './person.ts';
 
 const yesterday = new Date(Date.now() - 24 * 3600_000);
 
@@ -102,6 +103,7 @@ journey('staff hear how much is missing before they take half a report for all o
       else backend.send(message);
     });
   });
+  const opened = new Date();
   await sam.page.reload();
   await sam.tap('Search');
   await sam.see('The disk is slow.');
@@ -110,7 +112,10 @@ journey('staff hear how much is missing before they take half a report for all o
   await sam.tap('Take these');
   await sam.see('500 pieces of source data available');
 
-  // The app from a store can't keep a file
+  // The app from a store can't keep a file. Before it passes for one, it has told as a browser how messages reach it
+  const { uid } = business.accounts.find('member1@example.com')!;
+  const told = { collection: `users/${uid}/pushTokens`, where: [{ field: 'time', op: '>' as const, value: opened }], order: [] };
+  await until(() => business.documents.query(told).length > 0);
   await sam.page.evaluate(() => void (window as unknown as { Ionic: { platforms: string[] } }).Ionic.platforms.push('capacitor'));
   await sam.page.goBack();
   await sam.tap('Download');

@@ -47,11 +47,13 @@ journey('somebody new signs up and is home', async ({ business, person }) => {
 journey('a new account whose details get lost leads to the profile', async ({ business, person }) => {
   const anna = await person();
   await anna.page.clock.install();
+  const created = Promise.withResolvers<void>();
   await anna.page.route('**/accounts/create', async (route) => {
     const response = await route.fetch();
     const { account } = (await response.json()) as Data;
     await business.business.documents.write([{ type: 'delete', path: `users/${account['uid']}` }]);
     await route.fulfill({ response });
+    created.resolve();
   });
   await anna.tap('Sign up');
   for (const [label, text] of Object.entries({ Email: 'anna@example.com', 'First name': 'Anna', 'Last name': 'Smith' })) {
@@ -60,9 +62,11 @@ journey('a new account whose details get lost leads to the profile', async ({ bu
   await anna.fill('Password *', 'secret');
   await anna.fill('Confirm Password', 'secret');
   await anna.tap('Sign up');
-  await anna.page.locator('ion-loading').waitFor();
-  // No faster than the real connection can follow, or the app takes it for a dead one, again and again
-  for (; !anna.page.url().endsWith('#/profile'); await pause(100)) await anna.page.clock.runFor(1000);
+  await created.promise;
+  await pause(500);
+  // As long as the app waits for them. It does so by itself if it hasn't begun to by now
+  await anna.page.clock.fastForward(15_000);
+  await anna.isAt('#/profile');
   await anna.see(/Your account has been created. Your name & location failed to save/);
   await anna.expectProblem(/^Error/);
 });

@@ -50,6 +50,8 @@ journey('staff sell "Gold" by the month, and another plan beside it', async ({ b
   await anna.tap('Add');
   await anna.see('Silver. $12.34/month (tax inc.)');
   await anna.see('Saved subscribable');
+  // It says the same about the step before
+  await until(() => stored()[0]!.plans?.length === 2);
 
   const price = { currency: 'aud', interval: 'month' };
   const first = { ...price, amount: 1950, nickname: 'Gold month 19.5' };

@@ -108,6 +108,8 @@ journey('a task goes to a team, then to one of its people, and comes off the boa
   await sam.seeDisabled('Add');
   await sam.fill('Name', 'Show her around');
   await sam.fill('Due date', today().format('YYYY-MM-DD'));
+  // Until the teams have arrived, only "Assign to team member" is there
+  await sam.see(/^Assign to team$/);
   await sam.tap('Assign to team');
   await sam.tap('front desk');
   await sam.tap('Assign to team member');
