@@ -212,10 +212,12 @@ journey('the till stays in Dover while its owner works in Calais on the phone', 
   const tab = new Person(await till.page.context().newPage());
   await tab.page.goto(`${business.url}/#/location/manager`);
   await tab.tap('Work at Calais');
+  await till.see('Calais');
   await submitSale(till);
   await till.see('This sale was begun at Dover.');
   await till.tap('OK');
   await tab.tap('Work at Dover');
+  await till.seeNoMore('Calais');
   await submitSale(till);
   await till.see('Transaction complete');
   const [order] = documents.query({ collection: 'orders', where: [], order: [] });

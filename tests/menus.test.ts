@@ -155,7 +155,9 @@ journey("staff's header bars neither hide the end of a page nor keep people from
 
   await page.getByRole('searchbox').click();
   await anna.isAt('#/products');
-  await pause(600);
+  // Typing goes on in the search box of the page that opens
+  await anna.seeNoMore('Sign out');
+  await page.getByRole('searchbox').and(page.locator(':focus')).waitFor();
   await page.keyboard.type('mat');
   await anna.isAt('#/products?q=mat');
   await page.keyboard.press('Enter');
