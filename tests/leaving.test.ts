@@ -43,7 +43,8 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
 
   await sam.open('#/products/manager/add');
   await sam.fill('Name', 'Strap');
-  const ways = [() => back(sam), () => sam.tap('Back'), () => sam.open('#/products/manager'), () => sam.tap('Shop')];
+  const link = () => sam.open('#/products/manager');
+  const ways = [() => back(sam), () => sam.tap('Back'), link, link, () => sam.tap('Shop')];
   for (const leave of ways) {
     await leave();
     await answer(sam, 'Stay');
@@ -65,6 +66,27 @@ journey('who leaves an editor with changes is asked, whichever way they go, and 
     all(business, 'products').map(({ title }) => title),
     ['Strap'],
   );
+});
+
+journey('who goes back past a reload has left the pages after it, and is asked what becomes of them', async ({ person }) => {
+  const sam = await person('staff', { at: '#/controls', width: 1280 });
+  await sam.see('Our studio');
+  await sam.open('#/collection/manager');
+  await sam.see('Product collections');
+  await sam.open('#/products/manager');
+  await sam.see('All products');
+  await sam.open('#/products/manager/add');
+  await sam.see('Description');
+  await sam.page.reload();
+  await sam.fill('Name', 'Strap');
+  await openAbove(sam, '/lessons');
+  await sam.seeNoMore('Description');
+  // As chosen from the list that a long press on Back opens
+  await sam.page.evaluate(() => history.go(-2));
+  await answer(sam, 'Leave');
+  await sam.see('All products');
+  await sam.tap('Back');
+  await sam.isAt('#/collection/manager');
 });
 
 journey('who leaves a menu with changes is asked, and may go on to try it in the app', async ({ business, person }) => {

@@ -1,4 +1,4 @@
-import { NavigationEnd, type Router } from '@angular/router';
+import { NavigationEnd, NavigationSkipped, NavigationStart, type Router } from '@angular/router';
 import type { NavController } from '@ionic/angular/nav-controller';
 
 interface StackedPage {
@@ -11,7 +11,7 @@ interface StackedPage {
 interface Kit {
   direction: 'auto' | 'forward' | 'back' | 'root';
   guessDirection: 'forward' | 'back';
-  lastNavId: number;
+  guessAnimation: 'forward' | 'back';
   topOutlet?: { stackCtrl: { views: StackedPage[]; activeView?: StackedPage } };
 }
 
@@ -38,26 +38,27 @@ export function renamePage(navigation: NavController, address: string): void {
   if (page) page.url = pathOf(address);
 }
 
-/** The control kit tells Back from a link by the order of navigations. One that didn't take place has to be forgotten. */
-export function navigationOrder(navigation: NavController): { note(): void; restore(): void } {
-  let last = kit(navigation).lastNavId;
-  return { note: () => void (last = kit(navigation).lastNavId), restore: () => void (kit(navigation).lastNavId = last) };
-}
-
 /** By these the router finds the way back to a page that somebody doesn't leave after all. */
 const number = 'ɵrouterPageId';
 
 /**
  * The router numbers the pages that it opens, but none that is opened by a typed address or a plain link. By these numbers the answered
- * function tells whether the navigation that has begun is the browser's own Back, also after a reload.
+ * function tells whether the navigation that has begun is the browser's own Back, also after a reload. So does the control kit, which would
+ * go by the order of navigations: that begins anew with a reload, and counts those that didn't take place.
  */
-export function numberTypedAddresses(router: Router): () => boolean {
+export function numberTypedAddresses(router: Router, navigation: NavController): () => boolean {
   let last = 0;
+  const isOwnBack = () => router.currentNavigation()?.trigger === 'popstate' && history.state?.[number] < last;
   router.events.subscribe((event) => {
-    if (event instanceof NavigationEnd) last = history.state?.[number] ?? last;
+    if (event instanceof NavigationStart) {
+      const way = isOwnBack() ? 'back' : 'forward';
+      Object.assign(kit(navigation), { guessDirection: way, guessAnimation: way });
+    }
+    // Skipped is the way back to a page that somebody doesn't leave after all
+    if (event instanceof NavigationEnd || event instanceof NavigationSkipped) last = history.state?.[number] ?? last;
   });
   addEventListener('popstate', ({ state }) => {
     if (!state) history.replaceState({ [number]: ++last }, '');
   });
-  return () => router.currentNavigation()?.trigger === 'popstate' && history.state?.[number] < last;
+  return isOwnBack;
 }

@@ -11,7 +11,7 @@ import {
 } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { Overlays } from '../platform/overlays/overlays.service';
-import { navigationOrder, numberTypedAddresses, pagesGivenUp } from './page-stack';
+import { numberTypedAddresses, pagesGivenUp } from './page-stack';
 
 /** What somebody has typed, and not stored yet. */
 export interface Unsaved {
@@ -43,8 +43,7 @@ export class UnsavedWork {
   private readonly navigation = inject(NavController);
   private readonly overlays = inject(Overlays);
   private readonly router = inject(Router);
-  private readonly order = navigationOrder(this.navigation);
-  private readonly isOwnBack = numberTypedAddresses(this.router);
+  private readonly isOwnBack = numberTypedAddresses(this.router, this.navigation);
 
   private readonly works = new Set<Work>();
   /** What people have decided about on their way to another page; true is to be forgotten there. */
@@ -55,7 +54,6 @@ export class UnsavedWork {
     addEventListener('beforeunload', (event) => this.changed().length && event.preventDefault());
     this.router.events.subscribe((event) => {
       if (event instanceof NavigationEnd) {
-        this.order.note();
         for (const [work, isLeft] of this.decided) if (isLeft) work.discard?.();
         this.decided.clear();
       }
@@ -81,10 +79,7 @@ export class UnsavedWork {
 
   /** Before another page is opened. */
   async mayOpen({ url }: RouterStateSnapshot): Promise<boolean> {
-    if (!this.asking && this.isOwnBack() && this.overlays.closeTop()) {
-      this.order.restore();
-      return false;
-    }
+    if (!this.asking && this.isOwnBack() && this.overlays.closeTop()) return false;
     if (!this.changed().length) return true;
     const { extras } = this.router.currentNavigation()!;
     const pages = pagesGivenUp(this.navigation, url, !!extras.replaceUrl);
@@ -96,9 +91,7 @@ export class UnsavedWork {
       );
     if (!lost().length) return true;
     // Whoever goes back twice is asked once
-    const may = await (this.asking ??= this.decide(lost).finally(() => (this.asking = null)));
-    if (!may) this.order.restore();
-    return may;
+    return (this.asking ??= this.decide(lost).finally(() => (this.asking = null)));
   }
 
   /** Before the app is loaded anew, with which all pages go. What is being stored has a moment for it. */
@@ -106,9 +99,7 @@ export class UnsavedWork {
     const isStoring = () => this.changed().some(({ isUnderWay }) => isUnderWay?.());
     for (const end = Date.now() + 5000; isStoring() && Date.now() < end;) await new Promise((resolve) => setTimeout(resolve, 50));
     const lost = () => this.changed().filter(({ host }) => host);
-    const may = !lost().length || (await this.decide(lost));
-    if (!may) this.order.restore();
-    return may;
+    return !lost().length || this.decide(lost);
   }
 
   private async decide(lost: () => Work[]): Promise<boolean> {
