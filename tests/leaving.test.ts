@@ -89,6 +89,23 @@ journey('who goes back past a reload has left the pages after it, and is asked w
   await sam.isAt('#/collection/manager');
 });
 
+journey('Back closes what lies over a step of the till, and only the next one goes a step back', async ({ business, person }) => {
+  await business.documents.write([{ type: 'set', path: 'products/strap', data: { ...newProduct(), id: 'strap', title: 'Strap' } }]);
+  const sam = await person('staff', { at: '#/pos' });
+  await sam.tap('Products');
+  await sam.see('Strap');
+  await sam.tap('Filter');
+  await sam.page.locator('ion-popover').waitFor();
+  await back(sam);
+  await sam.page.locator('ion-popover').waitFor({ state: 'detached' });
+  await sam.page.waitForTimeout(500);
+  await sam.isAt('#/pos?mode=store');
+  await sam.see('Strap');
+  await back(sam);
+  await sam.see('Add to transaction');
+  await sam.isAt('#/pos');
+});
+
 journey('who leaves a menu with changes is asked, and may go on to try it in the app', async ({ business, person }) => {
   const sam = await person('staff', { at: '#/controls/navigation', width: 1280 });
   const links = () => business.documents.read('theme/theme')!['pages'].length;

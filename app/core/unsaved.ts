@@ -8,6 +8,7 @@ import {
   NavigationSkipped,
   Router,
   type RouterStateSnapshot,
+  type RunGuardsAndResolvers,
 } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { Overlays } from '../platform/overlays/overlays.service';
@@ -77,9 +78,15 @@ export class UnsavedWork {
   /** What would be lost with the app. */
   readonly changed = () => [...this.works].filter((work) => !this.decided.has(work) && work.changed());
 
+  /** Whether the navigation that has begun is a Back that closes what lies over the page, and nothing else. */
+  readonly onlyCloses = () => !this.asking && this.isOwnBack() && this.overlays.isOpen();
+
   /** Before another page is opened. */
   async mayOpen({ url }: RouterStateSnapshot): Promise<boolean> {
-    if (!this.asking && this.isOwnBack() && this.overlays.closeTop()) return false;
+    if (this.onlyCloses()) {
+      this.overlays.closeTop();
+      return false;
+    }
     if (!this.changed().length) return true;
     const { extras } = this.router.currentNavigation()!;
     const pages = pagesGivenUp(this.navigation, url, !!extras.replaceUrl);
@@ -161,3 +168,6 @@ export function askBeforeLeaving(work: Unsaved): void {
 
 /** For every page: whichever way somebody leaves it, they come by here. */
 export const mayLeave: CanDeactivateFn<unknown> = (_page, _route, _state, next) => inject(UnsavedWork).mayOpen(next);
+
+/** When a route's guards are asked: for another page, not for another "?id=", unless that is a Back which has something to close first. */
+export const isGuarded: RunGuardsAndResolvers = (from, to) => `${from.url}` !== `${to.url}` || inject(UnsavedWork).onlyCloses();

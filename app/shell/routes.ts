@@ -2,7 +2,7 @@ import type { Route } from '@angular/router';
 import { type PageModule, RouteEntry, routeTable } from '#domain/routes';
 import { freshlyLoaded } from '../core/fresh-page';
 import { GuardGuard, ManagerGuard, StaffGuard } from '../core/guards';
-import { mayLeave } from '../core/unsaved';
+import { isGuarded, mayLeave } from '../core/unsaved';
 import { loadPage } from './pages';
 
 const guards = { GuardGuard, StaffGuard, ManagerGuard };
@@ -32,6 +32,7 @@ const toRoute = (entry: RouteEntry): Route =>
         path: entry.path,
         data: { statusbarType: entry.statusbarType },
         canDeactivate: [mayLeave],
+        runGuardsAndResolvers: isGuarded,
         canActivate: entry.guard ? [guards[entry.guard]] : [],
         resolve: passwordPages.includes(entry.page) ? { fresh: freshlyLoaded } : {},
         loadComponent: loadPage(entry.page),

@@ -137,12 +137,18 @@ export class Overlays {
     }
   }
 
-  /** For Back, which takes away what was opened last. Whether there was anything; a question that needs an answer stays. */
-  closeTop(): boolean {
+  private top(): Layer | undefined {
     const layers = document.querySelectorAll<Layer>('ion-alert, ion-action-sheet, ion-popover, ion-modal');
-    const top = [...layers].findLast(({ presented }) => presented);
+    return [...layers].findLast(({ presented }) => presented);
+  }
+
+  /** Whether anything lies over the page. */
+  isOpen = (): boolean => !!this.top();
+
+  /** For Back, which takes away what was opened last. A question that needs an answer stays. */
+  closeTop(): void {
+    const top = this.top();
     if (top?.backdropDismiss) void top.dismiss(undefined, 'backdrop');
-    return !!top;
   }
 
   async topModal(): Promise<HTMLIonModalElement | undefined> {
