@@ -1,8 +1,7 @@
 /**
  * The second at which a course opens: members with a phone in hand, each with a line of their own, book as their app does it.
  *
- * In January 2027 this went from 130 to 570 bookings a second, and the last of 500 knew after 1.4 seconds instead of 3.6: measured in turns, on
- * eight cores that others kept busy.
+ * In January 2027 this went from 250 to 650 bookings a second on four quiet cores, and the last of 500 knew after one second instead of two.
  */
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
