@@ -1,4 +1,5 @@
 import { isIP } from 'node:net';
+import { isInside } from './own-network.ts';
 
 /** Settings from environment variables. Each has a working default. */
 export interface Settings {
@@ -63,6 +64,12 @@ export const exampleOwner = 'owner@example.com';
 /** Why a business can't start, in one line that says what to do. */
 export class StartError extends Error {}
 
+/** Encrypted, or within the own network. */
+const isPrivateLine = ({ protocol, hostname }: URL) => {
+  const host = hostname.replace(/^\[|\]$/g, '');
+  return protocol === 'https:' || (isIP(host) ? isInside(host) : !host.includes('.'));
+};
+
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const port = Number(env['PORT'] || 4600);
   if (!(Number.isInteger(port) && port >= 0 && port < 65536)) throw new StartError('PORT has to be a whole number up to 65535.');
@@ -83,6 +90,8 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   if (publicUrl && /[^:/]\/|[?#]/.test(publicUrl))
     throw new StartError(`PUBLIC_URL can't have a path: the app needs an address of its own, as https://app.example.com`);
   const libraryUrl = address('LIBRARY_URL', /^https?:/, 'https://library.example.com')?.replace(/\/+$/, '') ?? null;
+  if (libraryUrl && !isPrivateLine(new URL(libraryUrl)))
+    throw new StartError('LIBRARY_URL has to begin with https://, or others could read the key on its way.');
   const libraryKey = env['LIBRARY_KEY']?.trim() || null;
   if (!libraryUrl !== !libraryKey) throw new StartError('LIBRARY_URL and LIBRARY_KEY belong together: set both, or none.');
   const [, app, token] = /^([^.]+)\.([\w-]+(?:\.[\w-]+){2})$/.exec(libraryKey ?? '') ?? [];

@@ -108,6 +108,10 @@ test('a start that can’t be ends with one line that says what to do', async ()
     [{ DATA_DIR: join(folder, 'new'), PORT: '80.5' }, /^PORT has to be a whole number/],
     [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'app.example.com' }, /^PUBLIC_URL has to be/],
     [{ DATA_DIR: join(folder, 'new'), PUBLIC_URL: 'https://example.com/app/' }, /^PUBLIC_URL can't have a path/],
+    [
+      { DATA_DIR: join(folder, 'new'), LIBRARY_URL: 'http://library.example.com', LIBRARY_KEY: 'app.a.b.c' },
+      /^LIBRARY_URL has to begin with/,
+    ],
     [{ DATA_DIR: join(folder, 'new'), SMTP_URL: 'smtp://anna:se#cret@mail.example.com:587' }, /"#" as %23/],
     [{ DATA_DIR: join(folder, 'new-host'), OWNER_PASSWORD: 'secret', HOST: '203.0.113.7' }, /^HOST names/],
     [{ DATA_DIR: join(folder, 'ownerless'), OWNER_PASSWORD: 'short' }, /^OWNER_EMAIL and OWNER_PASSWORD make no account/],

@@ -29,7 +29,8 @@ import { playMessageServices, weather } from '../../tests/outside-services.ts';
 import { sent, runDueJobs } from '../../tests/wait-for-jobs.ts';
 import { hour, later, studio } from '../../tests/studio.ts';
 import type { Business } from '../business.ts';
-import { isInside, postWebhook } from '../messages/webhook-request.ts';
+import { postWebhook } from '../messages/webhook-request.ts';
+import { isInside } from '../own-network.ts';
 
 const after = (hours: number) => new Date(later.getTime() + hours * hour);
 const advice = { bookableId: 'advice', bookableItemId: 'talk', bookableItem: { price: 0 }, startTime: later };

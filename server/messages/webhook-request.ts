@@ -1,22 +1,11 @@
 import { type LookupAddress, lookup } from 'node:dns';
 import http from 'node:http';
 import https from 'node:https';
-import { BlockList, type LookupFunction, isIP } from 'node:net';
+import { type LookupFunction, isIP } from 'node:net';
+import { isInside } from '../own-network.ts';
 import { Unanswered } from './failures.ts';
 
 const mostRedirects = 5;
-
-/** Private and local addresses (SSRF protection): webhooks must not reach the own network. */
-const inside = new BlockList();
-for (const range of [
-  ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12', '192.0.0.0/24', '192.168.0.0/16'],
-  ...['198.18.0.0/15', '224.0.0.0/3', '::/96', '64:ff9b::/96', '2002::/16', 'fc00::/7', 'fe80::/10', 'ff00::/8'],
-]) {
-  const [address, bits] = range.split('/') as [string, string];
-  inside.addSubnet(address, Number(bits), address.includes(':') ? 'ipv6' : 'ipv4');
-}
-
-export const isInside = (address: string) => inside.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
 
 const refusal = () => new Error("The address lies inside the business's own network, where webhooks may not go.");
 
