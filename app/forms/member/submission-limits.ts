@@ -7,7 +7,10 @@ import { live } from '../../core/live';
 import { returnTimeRelative } from '../../kit/relative-time';
 import { DATABASE } from '../../platform/hosts';
 
-/** How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived. */
+/**
+ * How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived. Until this is
+ * known they can send it: the backend counts, too.
+ */
 export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>, sentAs: Signal<string | null>) {
   const database = inject(DATABASE);
   const count = computed(() => submission().form?.restrictSubmissionNo || 0);
@@ -38,7 +41,6 @@ export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: 
     return last?.submissionTime && opensAgain(last.submissionTime, days(), homeZone()) > everyMinute() ? last : null;
   });
   return {
-    checking: computed(() => stored.loading() || received.loading()),
     failsNoSubmissionCheck,
     failsIntervalCheck,
     lastSubmission: computed(() => returnTimeRelative(failsIntervalCheck()?.submissionTime)),
