@@ -27,6 +27,7 @@ journey('a member sets a reminder for tomorrow, gets it at that time, and finds 
   await anna.tap('Save');
   await anna.seeNoMore('Message');
   await anna.open('#/profile');
+  await anna.readsSlowly();
   clock.moveTo(due);
   await anna.see('Before the class');
   await anna.tap('Open');

@@ -67,6 +67,7 @@ journey('the account site signs in who wants to be that person', async ({ busine
 journey('a message reaches the open app and leads to what it is about', async ({ business, person }) => {
   const anna = await person('member');
   const uid = await withDevice(business);
+  await anna.readsSlowly();
   await business.outbox.send({ kind: 'push', to: uid, title: 'Class moved', text: 'Yoga starts at ten.', data: { route: '/profile' } });
   await anna.see('Yoga starts at ten.');
   await anna.tap('Open');
