@@ -303,6 +303,37 @@ test('a lost connection comes back, and nothing is lost or done twice', async ()
   while (((await page.next()) as Data | null)?.['count'] !== 30);
 });
 
+test('what waited for the connection goes before what is written as soon as it is back', { timeout: 60_000 }, async (t) => {
+  await using business = await testBusiness();
+  const owner = await business.owner();
+  const mayReturn = Promise.withResolvers<void>();
+  let isCut = false;
+  const token = async () => {
+    if (isCut) await mayReturn.promise;
+    return owner.token;
+  };
+  const connection = createDatabase({ url: business.url, token });
+  t.after(() => connection.close());
+  const pages = connection.business.collection('pages');
+  await pages.doc('a').set({ name: 'old' });
+  isCut = true;
+  business.http.websocketServer.clients.forEach((client) => client.terminate());
+  const writes: Promise<void>[] = [];
+  await new Promise<void>((isBack) =>
+    connection.followConnected((connected) => {
+      if (!connected) {
+        writes.push(pages.doc('a').update({ name: 'new' }));
+        mayReturn.resolve();
+      } else if (writes.length) {
+        writes.push(pages.doc('b').set({}));
+        isBack();
+      }
+    }),
+  );
+  await Promise.all(writes);
+  assert.equal(business.documents.read('pages/a')?.['name'], 'new');
+});
+
 test('a list that failed for a passing reason goes on by itself', async (t) => {
   await using business = await testBusiness();
   const { business: documents } = business.connect(await business.owner());

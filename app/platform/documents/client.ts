@@ -352,8 +352,9 @@ class Client implements Channel {
     this.heardAt = Date.now();
     this.answerBy = null;
     this.lostAt = null;
-    this.report(true);
+    // The backend takes a write for a repeated one once it has a later one
     this.flush();
+    this.report(true);
   }
 
   private lost(socket: WebSocket) {
