@@ -227,7 +227,7 @@ journey('staff look back through the dates of a class, and put away all of them,
   await sam.tap('Archive all');
   await sam.page.getByRole('checkbox', { name: 'Past', exact: true }).click();
   await sam.tap('Ok');
-  // One after the other, which may take a while
+  // Some at a time, which may take a while
   for (const left of [100, 70, 40, 0]) await until(() => documents.paths({ collection: 'bookings', where: [], order: [] }).length <= left);
   await sam.seeNoMore('Days Ago');
 });

@@ -5,20 +5,23 @@ import { Overlays } from '../platform/overlays/overlays.service';
 import { archiveCopies } from './update-copies';
 import { UiFeedbackService } from './ui-feedback.service';
 
+/** One after the other would take minutes on a slow line. */
+const mostTogether = 10;
+
 /** Archives finished records, for staff's lists. */
 export function archiving<K extends Copied>(kind: K) {
   const database = inject(DATABASE);
   const feedback = inject(UiFeedbackService);
   const overlays = inject(Overlays);
 
-  /** One after the other. Stops at the first failure. */
+  /** Stops at the first failure. */
   const archiveAll = (records: readonly Owned[]) =>
     overlays.busy((say) =>
       feedback.saved(
         (async () => {
-          for (const [done, record] of records.entries()) {
+          for (let done = 0; done < records.length; done += mostTogether) {
             say(`${done + 1} of ${records.length}`);
-            await archiveCopies(database, kind, record);
+            await Promise.all(records.slice(done, done + mostTogether).map((record) => archiveCopies(database, kind, record)));
           }
         })(),
       ),
