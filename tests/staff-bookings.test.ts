@@ -80,10 +80,7 @@ journey('the day of a class: somebody who waited comes, pays, gets a part back, 
   await sam.tap('Back');
   await sam.tap('Anna Berg came. Take it back');
   await until(() => documents.read('bookings/anna')!['redeemed'] === false);
-  // Until that is answered, a second press counts for nothing
-  await sam.page.reload();
   await sam.tap('Check in Anna Berg');
-  await sam.see('Confirmed');
   await until(() => documents.read(`users/${anna.uid}/bookings/anna`)!['redeemed'] === true);
   await sam.tap('Anna Berg');
   await sam.see('$20 taken by member');
@@ -145,6 +142,35 @@ journey('the list of a class opens at the one that is on, by name, and tells peo
   const names = await second.locator('app-list-row h3').allTextContents();
   assert.deepEqual(names.slice(1), ['Anna Berg', 'Ben Berg', 'Émile Berg', 'Kim Berg', 'Kim Berg', 'Zoe Berg']);
   assert.deepEqual(await second.locator('app-list-row:has(h3:text("Kim")) p').allTextContents(), ['kim@example.com', 'other@example.com']);
+});
+
+journey('on a slow line staff check everybody in, one after the other, and take back whom they tapped by mistake', async (start) => {
+  const { documents } = start.business.business;
+  const book = await studio(start, 'recurring', { capacity: 5, startTime: inMinutes(-60), endTime: inMinutes(60) });
+  for (const name of ['ben', 'kim']) await book(name);
+  const sam = await start.person('staff');
+  let [isSlow, waiting, writes] = [false, [] as (() => void)[], 0];
+  await sam.page.routeWebSocket(/documents$/, (app) => {
+    const backend = app.connectToServer();
+    app.onMessage((message) => {
+      if (String(message).includes('redeemed')) writes++;
+      if (isSlow) waiting.push(() => backend.send(message));
+      else backend.send(message);
+    });
+  });
+  await sam.page.reload();
+  await sam.open('#/bookings/manager?bookableId=yoga');
+  await sam.see('Ben Berg');
+  isSlow = true;
+  await sam.tap('Check in Ben Berg');
+  await sam.tap('Check in Kim Berg');
+  await sam.tap('Ben Berg came. Take it back');
+  await sam.page.getByRole('button', { name: 'Check in Ben Berg' }).waitFor();
+  isSlow = false;
+  for (const send of waiting) send();
+  await until(() => writes >= 3);
+  const cameOf = () => ['ben', 'kim'].map((name) => documents.read(`bookings/${name}`)!['redeemed']);
+  await until(() => cameOf().join() === 'false,true');
 });
 
 journey('staff confirm an appointment whose time has gone only if they want to, move it, and give points back', async (start) => {

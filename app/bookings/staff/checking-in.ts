@@ -10,17 +10,23 @@ export function checkingIn() {
   const [database, feedback] = [inject(DATABASE), inject(UiFeedbackService)];
   const sent = signal<Readonly<Record<string, boolean>>>({});
   const isIn = ({ id, redeemed }: BookingRecord): boolean => sent()[id] ?? redeemed;
+  /** For each person one after the other, so that what was tapped last counts. */
+  const storing = new Map<string, Promise<void>>();
 
   async function toggle(booking: BookingRecord) {
     const { id } = booking;
-    if (id in sent()) return;
-    const redeemed = !booking.redeemed;
+    const redeemed = !isIn(booking);
     sent.update((all) => ({ ...all, [id]: redeemed }));
-    const change = updateCopies(database, 'bookings', booking, ({ status }) => {
-      if (status === 'cancelled') throw new DocumentError('denied', 'This booking has been cancelled meanwhile.');
-      return { redeemed };
-    });
+    const store = () =>
+      updateCopies(database, 'bookings', booking, ({ status }) => {
+        if (status === 'cancelled') throw new DocumentError('denied', 'This booking has been cancelled meanwhile.');
+        return { redeemed };
+      });
+    const change = storing.get(id)?.then(store, store) ?? store();
+    storing.set(id, change);
     await feedback.saved(change);
+    if (storing.get(id) !== change) return;
+    storing.delete(id);
     sent.update(({ [id]: _, ...others }) => others);
   }
 
