@@ -281,12 +281,12 @@ journey('who is cut off right after paying orders with that payment, and pays fo
   await anna.tap('Pay $60');
   await anna.tap('Works');
   const { promise: isAsked, resolve: asks } = Promise.withResolvers<void>();
-  await page.route('**/intents/made', () => asks());
+  let isCut = false;
+  await page.route('**/intents/made', (route) => (isCut ? route.continue() : asks()));
   await anna.tap('Pay $60');
   await isAsked;
-  // Only then: whatever still waits for an answer is sent on when its route ends
+  isCut = true;
   await page.reload();
-  await page.unroute('**/intents/made');
   await anna.see(/You paid \$60 at .* It pays for this\./);
   await anna.tap('Pay $60');
   await anna.tap('Use it');

@@ -128,7 +128,7 @@ journey('whom a lost connection has cut off is in the segment of the list after 
   await sam.see('Import stopped');
   for (let problem = 0; problem < 3; problem++) await sam.expectProblem(/ERR_FAILED|Nobody knows yet/);
   await sam.tap('OK');
-  await sam.page.unrouteAll();
+  await sam.page.unroute('**/create_user');
   await sam.tap('Import');
   await sam.see('Import complete');
   const { accounts, documents } = business.business;

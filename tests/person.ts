@@ -146,6 +146,15 @@ const asWords = (name: string) => new RegExp(`(?<![\\p{L}\\p{N}])${escape(name)}
 /** Whether a press that failed had begun on what was meant: nothing lay above it then. */
 const wasPressed = (error: unknown) => /performing click action(?![^]*intercepts pointer events)/.test(String(error));
 
+/** The browser can lose what a page is fetching while the last of its routes ends. So there is always one more, from the first one on. */
+function keepRoutes(page: Page) {
+  const route = page.route.bind(page);
+  page.route = async (...its) => {
+    await route('**/nothing', () => {});
+    return route(...its);
+  };
+}
+
 /** Somebody who reads the screen and uses what is on it. Whole names go before parts of them. */
 export class Person {
   readonly page: Page;
@@ -154,6 +163,7 @@ export class Person {
 
   constructor(page: Page) {
     this.page = page;
+    keepRoutes(page);
     page.on('pageerror', (error) => this.problems.push(String(error.stack || error)));
     page.on('console', (message) => {
       if (message.type() === 'error') this.problems.push(`${message.text()} ${message.location().url}`.trim());

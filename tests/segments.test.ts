@@ -179,7 +179,7 @@ journey('an automation cut off while it starts for a segment reaches the others 
   for (let problem = 0; problem < 6; problem++) await sam.expectProblem(/ERR_FAILED|No connection/);
   assert.deepEqual(steps(), [0, 1, 1]);
   await sam.tap('OK');
-  await sam.page.unrouteAll();
+  await sam.page.unroute('**/stripeExpressApp/autoprocess');
   await sam.page.reload();
   await start();
   await sam.see('Added process to all users in group');
