@@ -18,7 +18,8 @@ async function project(t: TestContext, files: Record<string, string>) {
   for (const name of settings) write(name, '{}');
   write('package.json', '{ "type": "module", "version": "1.0.0" }');
   write('package-lock.json', '{ "packages": {} }');
-  for (const name of ['settings.ts', 'building/build.ts']) cpSync(join(import.meta.dirname, '..', name), join(folder, 'server', name));
+  for (const name of ['settings.ts', 'own-network.ts', 'building/build.ts'])
+    cpSync(join(import.meta.dirname, '..', name), join(folder, 'server', name));
   for (const [name, text] of Object.entries(files)) write(name, text);
   const build = (await import(join(folder, 'server/building/build.ts'))) as typeof import('./build.ts');
   return {
