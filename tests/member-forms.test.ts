@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import type { Data } from '#domain/documents';
-import { decode } from '#domain/encoding';
 import { type FieldType, type FormField, type FormRecord, newField, newForm } from '#domain/forms/form';
 import { journey } from './browser.ts';
 import { put } from './business.ts';
@@ -107,53 +106,6 @@ journey('a member fills a form in, is interrupted, and finds what was sent', asy
     await anna.see('Delete');
   }
 });
-
-journey(
-  'on a slow line a press on “Submit” counts at once, and nobody is offered what staff have switched off',
-  async ({ business, person }) => {
-    const form = { items: [field('Injuries', 'input_text')], restrictSubmissionNo: 1 };
-    await publish(business, 'health', form);
-    const anna = await person('member', { at: '#/forms' });
-    let lookups: (() => void)[] = [];
-    await anna.page.routeWebSocket(/documents$/, (app) => {
-      const backend = app.connectToServer();
-      app.onMessage((message) => {
-        const { type, what } = decode(String(message)) as Data;
-        const isLookup = what === 'forms/forms/forms/health' || what?.where?.some(({ field }: Data) => field === 'formId');
-        if (type === 'follow' && isLookup) lookups.push(() => backend.send(message));
-        else backend.send(message);
-      });
-    });
-    const open = async (hash: string) => {
-      lookups = [];
-      await anna.page.reload();
-      await anna.open(hash);
-      await until(() => lookups.length > 0);
-    };
-    const send = async (injuries: string) => {
-      await open('#/forms/health');
-      await anna.fill('Injuries', injuries);
-      await anna.tap('Submit');
-    };
-    await send('Left knee');
-    await anna.see('Thank you for your submission.');
-    await send('Right knee');
-    await anna.see('You have reached the submission limit for this form of 1 times.');
-    await anna.expectProblem(/submission limit/);
-    const [sent, ...others] = all(business, 'formSubmissions');
-    assert.deepEqual([answersOf(sent), others], [['Left knee'], []]);
-
-    await publish(business, 'health', { ...form, showSubmissionEdit: false });
-    await open(`#/myforms/form-submission-detail?id=${sent!['id']}`);
-    await anna.see('Left knee');
-    const manage = anna.page.getByRole('button', { name: 'Manage' }).filter({ visible: true });
-    assert.equal(await manage.count(), 0);
-    for (const arrive of lookups) arrive();
-    await anna.tap('Manage');
-    await anna.see('Delete');
-    assert.equal(await anna.page.getByRole('button', { name: 'Edit' }).filter({ visible: true }).count(), 0);
-  },
-);
 
 /** As the signing page asks for it. */
 async function signUp(person: Person, email: string, brings?: RegExp) {

@@ -158,9 +158,9 @@ export class FormDetail {
     disabled: this.isBlocked(),
   }));
   private readonly isBlocked = computed(() => {
-    const { failsIntervalCheck, failsNoSubmissionCheck } = this.limits;
+    const { failsIntervalCheck, failsNoSubmissionCheck, checking } = this.limits;
     const isToSend = !this.form()?.displaySlides || this.isSlideLast();
-    return isToSend && !!(failsIntervalCheck() || failsNoSubmissionCheck());
+    return isToSend && !!(failsIntervalCheck() || failsNoSubmissionCheck() || checking());
   });
   private readonly disabled = computed(() => this.isBlocked() || this.forms.disableSubmit(this.formSubmission(), this.isSlideLast()));
 

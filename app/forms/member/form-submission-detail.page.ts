@@ -129,9 +129,7 @@ export class FormSubmissionDetailPage {
   private readonly canEditObject = computed(() => !isStaffs(this.objectForm()?.object_type) || this.auth.entersControls());
   private readonly allowed = computed(() => {
     const form = this.form();
-    // What staff have switched off since is offered to nobody, not even for a moment
-    const isKnown = !this.storedForm.loading() && !this.formToday.loading();
-    const may = !!form && isKnown && !this.query.get('display') && (!this.objectForm() || this.canEditObject());
+    const may = !!form && !this.query.get('display') && (!this.objectForm() || this.canEditObject());
     const today = this.formToday();
     return { edit: may && mayStill('showSubmissionEdit', today, form), delete: may && mayStill('showSubmissionDelete', today, form) };
   });

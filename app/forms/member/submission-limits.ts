@@ -7,10 +7,7 @@ import { live } from '../../core/live';
 import { returnTimeRelative } from '../../kit/relative-time';
 import { DATABASE } from '../../platform/hosts';
 
-/**
- * How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived. Until this is
- * known they can send it: the backend counts, too.
- */
+/** How often somebody may fill in a form, and whether they have. Nothing holds up an edit, or another try of what has arrived. */
 export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: Signal<string | null>, sentAs: Signal<string | null>) {
   const database = inject(DATABASE);
   const count = computed(() => submission().form?.restrictSubmissionNo || 0);
@@ -41,6 +38,7 @@ export function submissionLimits(submission: Signal<FormSubmissionRecord>, uid: 
     return last?.submissionTime && opensAgain(last.submissionTime, days(), homeZone()) > everyMinute() ? last : null;
   });
   return {
+    checking: computed(() => stored.loading() || received.loading()),
     failsNoSubmissionCheck,
     failsIntervalCheck,
     lastSubmission: computed(() => returnTimeRelative(failsIntervalCheck()?.submissionTime)),
